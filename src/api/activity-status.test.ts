@@ -6,7 +6,7 @@ import { DefaultLogger } from '../core/logging/default-logger'
 import { ActivityProcessingStage } from '../enums/activity'
 import { ActivityStatusService } from './activity-status'
 
-test("who waits for a ride's processing learns of it, soon, later or never", async () => {
+test('Callers can wait until the web service has processed a ride, also if it already has', async () => {
   const bus = new MessageBus()
   const clock = new TestClock()
   const service = new ActivityStatusService(bus, new DefaultLogger('test'), clock)

@@ -6,15 +6,15 @@ import { SimpleEmitter } from '../core/simple-emitter'
 import { ActivityProcessingStage } from '../enums/activity'
 import { WebMessageName } from '../enums/services'
 
-/** How far the web service is with a ride. */
+/** The web service's message about its processing of a ride. */
 export interface ActivityStatus {
-  /** The web application's number for it. */
+  /** The number of the ride in the web application. */
   id: number
   guid: string
   stage: ActivityProcessingStage
 }
 
-/** Remembers what the web service has said about the rides of this session. */
+/** Remembers the processing stages of rides that the web service has reported since the start. */
 export class ActivityStatusService {
   readonly #known: ActivityStatus[] = []
   readonly #news = new SimpleEmitter<ActivityStatus>()
@@ -37,7 +37,10 @@ export class ActivityStatusService {
     })
   }
 
-  /** Completes at once when the ride has reached the stage already. One with personal records has been created as well. */
+  /**
+   * Resolves when the ride reaches the stage, at once if it already has. A ride whose personal records are created counts as created, too.
+   * Rejects after the timeout.
+   */
   async waitForStatus(rideGuid: string, stage: ActivityProcessingStage, timeoutMs = 10_000): Promise<ActivityStatus> {
     const { Created, Deleted } = ActivityProcessingStage
     const isReached = (reached: ActivityProcessingStage) => (stage === Created ? reached !== Deleted : reached === stage)

@@ -22,7 +22,7 @@ function start() {
   return { tokens, credentials }
 }
 
-test('requests carry the credential of whoever signs in, until they sign out', async () => {
+test('Requests carry the credentials of the signed-in member until the sign-out', async () => {
   const { tokens, credentials } = start()
   const bus = new MessageBus()
   credentials.followSignIns(bus)
@@ -35,7 +35,7 @@ test('requests carry the credential of whoever signs in, until they sign out', a
   await bus.publish({ type: MessageType.DidLogin, id: 7 })
   await expect.poll(() => credentials.memberId).toBe(7)
 
-  // The password comes when its member has already gone.
+  // The member signs out before the password has been read.
   const late = credentials.init()
   await bus.publish({ type: MessageType.RequestLogout })
   await late
@@ -43,7 +43,7 @@ test('requests carry the credential of whoever signs in, until they sign out', a
   expect(tokens).toEqual(['token of pedal', null, 'token of pedal', null])
 })
 
-test('a member whose password the system keeps back is still known', async () => {
+test("A member whose password can't be read is still known", async () => {
   stored.password = new Error('locked')
   const { credentials } = start()
   await credentials.init()

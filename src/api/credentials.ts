@@ -5,13 +5,13 @@ import type { TaggedLogger } from '../core/logging/tagged-logger'
 import { token } from '../core/services'
 import type { HttpClient } from './http/client'
 
-/** Keeps the sign-in across restarts. */
+/** Stores the sign-in across restarts. */
 export interface CredentialStorage {
   readMemberId(): number | null
   readUsername(): string | null
-  /** Both fail when the system doesn't give the secret back. */
+  /** This and `buildAuthToken` fail when the system doesn't release the password. */
   readCurrentMemberPassword(): Promise<string | null>
-  /** User name and password as requests carry them; null unless all is there. */
+  /** User name and password, encoded for HTTP requests; null when one of them is missing. */
   buildAuthToken(): Promise<string | null>
 }
 
@@ -24,11 +24,11 @@ const nobody = {
   authToken: null as string | null,
 }
 
-/** Who is signed in, as something that can be followed. This process's requests carry their credential. */
+/** The signed-in member's credentials; observable. They are added to all requests of this process. */
 export class CredentialService {
   private signIn = nobody
   isInitialized = false
-  /** A password is stored that can't be read. */
+  /** True when the stored password can't be read. */
   credentialLoadFailed = false
   #changes = 0
 
@@ -60,7 +60,7 @@ export class CredentialService {
     return this.authToken !== null
   }
 
-  /** Reads what is stored. Never fails: without a password the member is still known, and works offline. */
+  /** Reads the stored sign-in. Never throws: without a password the member is still known and can work offline. */
   async init(): Promise<void> {
     const change = ++this.#changes
     const { storage } = this
@@ -76,7 +76,10 @@ export class CredentialService {
     if (change === this.#changes) this.#take(signIn, hasFailed)
   }
 
-  /** For processes that outlast a member's windows. Answers a function that ends it. */
+  /**
+   * Updates the credentials with every sign-in and sign-out, for processes that outlive the member's windows. Returns a function that stops
+   * it.
+   */
   followSignIns(messageBus: MessageBus): () => void {
     const ends = [
       messageBus.subscribe(MessageType.DidLogin, () => void this.init()),

@@ -5,46 +5,49 @@ import { machine } from '../platform/machine'
 const numbered = (name: string, count: number, first: number) =>
   Object.fromEntries(Array.from({ length: count }, (_, at) => [`${name}${String(at + 1).padStart(2, '0')}`, first + at]))
 
-/** The instances of the web service, by name: what members use, a developer's own, and those on which new versions are tried. */
+/** The instances of the web service by name: production, the developer's own computer, and instances for testing new versions. */
 export const WebSlot = { AppGwTest: -2, Local: -1, Prod: 0, ...numbered('Dev', 6, 101), ...numbered('Web', 45, 1) }
 export type WebSlot = number
 
 const localPort = 5173
-/** Development builds reach the service beside them without a certificate. */
+/** The service on a developer's computer has no certificate, so development builds use HTTP. */
 const localProtocol = config.isRelease ? 'https' : 'http'
 
-/** No "/" at its end. `port` counts for the developer's own instance only. */
+/**
+ * Returns the address of the web application on this instance, without "/" at its end. `port` is used for the developer's own instance
+ * only.
+ */
 export function webSlotUrl(slot: WebSlot, port?: string | null): string {
   if (slot === WebSlot.Local) return `${localProtocol}://localhost:${isPort(port) ? port : localPort}`
   return address(slot, 'web')
 }
 
-/** Ends with "/". */
+/** Returns the address of the API on this instance; it ends with "/". */
 export const apiSlotUrl = (slot: WebSlot, port: string): string =>
   slot === WebSlot.Local ? `${localProtocol}://localhost:${port}/` : address(slot, 'api')
 
-/** What isn't known is taken for the instance that members use. */
+/** Returns the instance with this address of the web application, or production when the address is unknown. */
 export const webSlotOfWebUrl = (url: string | undefined): WebSlot => slotOf(url, 'web')
 export const webSlotOfApiUrl = (url: string | undefined): WebSlot => slotOf(url, 'api')
 
 type Side = 'api' | 'web'
 
-/** Whether this build was told where the instance is. */
+/** Tells whether this build has an address for the instance. */
 export const isSlotKnown = (slot: WebSlot, side: Side): boolean => slot === WebSlot.Local || ownAddress(slot, side) !== ''
 
-/** Knows where the API is. */
+/** Provides the address of the web service's API. */
 export class ApiBaseUrlProvider {
   #last: string
 
   constructor(
     private readonly production = config.apiAddress,
-    /** What the main process found at its start. */
+    /** Returns the address that the main process read at its start from an administrator's choice. */
     private readonly chosen = () => machine.atStart['get-http-client-endpoint'] as string | undefined,
   ) {
     this.#last = production
   }
 
-  /** Ends with "/". */
+  /** Returns the address of the API; it ends with "/". */
   get(): string {
     const address = serviceAddress(this.chosen() ?? '', this.production)
     if (address !== this.#last) console.log(`changing endpoint: ${this.#last} -> ${address}`)
@@ -61,7 +64,7 @@ const test = { api: testApiAddress, web: testWebAddress }
 const dev = { api: devApiAddress, web: devWebAddress }
 const beta = { api: betaApiAddress, web: betaWebAddress }
 
-/** A build that wasn't told of an instance uses that of the members in its place. */
+/** Returns the instance's address, or that of production when the build has none for it. */
 const address = (slot: WebSlot, side: Side): string => ownAddress(slot, side) || production[side]
 
 function ownAddress(slot: WebSlot, side: Side): string {
@@ -72,7 +75,7 @@ function ownAddress(slot: WebSlot, side: Side): string {
 function slotOf(url: string | undefined, side: Side): WebSlot {
   if (!url || !URL.canParse(url)) return WebSlot.Prod
   const { host, hostname } = new URL(url)
-  // Production first: a development build has it on the developer's own computer.
+  // Check production first: in a development build it's on the developer's own computer.
   const slots = [WebSlot.Prod, ...Object.values(WebSlot).filter((slot) => slot !== WebSlot.Local)]
   const found = slots.find((slot) => new URL(address(slot, side)).host === host)
   return found ?? (hostname === 'localhost' ? WebSlot.Local : WebSlot.Prod)

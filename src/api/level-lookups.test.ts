@@ -7,7 +7,7 @@ import { clientFor } from './test-client'
 
 const { running } = serviceForTests({ rides: { count: 1, minutes: 1 } })
 
-test('the web service tells the levels of a workout and of a ride', async () => {
+test('The web service returns the levels of a workout and of a ride', async () => {
   const client = clientFor(running().url, demoMember.username, demoMember.password)
   const rides = new WorkoutRecordsEndpoint(client)
   const rideId = `${(await rides.getStubs()).models[0]!.id}`

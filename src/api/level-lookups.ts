@@ -1,8 +1,8 @@
 import type { HttpClient } from './http/client'
 
-/** How demanding something is in a zone of training. */
+/** The difficulty of a workout or ride in one training zone. */
 interface ZoneLevel {
-  /** A `ProgressionId`. */
+  /** The number of the zone, a `ProgressionId`. */
   zone: number
   level: number
 }
@@ -17,7 +17,7 @@ export interface WebScoringLevels {
   levelSource: number
 }
 
-/** For workouts and rides whose levels aren't on this computer. */
+/** Fetches the levels of workouts and rides that aren't stored on this computer. */
 export class ProgressionLevelLookup {
   constructor(private readonly http: HttpClient) {}
 
@@ -30,7 +30,7 @@ export class ProgressionLevelLookup {
   }
 }
 
-/** What a ride has reached in each zone, beside what its workout asked for. */
+/** Fetches the levels that a ride has reached in each zone, together with the levels of its workout. */
 export class WorkoutScoringLevelLookup {
   constructor(private readonly http: HttpClient) {}
 

@@ -20,7 +20,7 @@ const links = async () => {
   return provider
 }
 
-test('the web application follows the API, unless an administrator has chosen another', async () => {
+test("The web application's address follows the API's, unless an administrator has chosen another", async () => {
   await writeFile(join(folder, 'endpoint.txt'), 'https://api-dev03.glimmerfenn.example/\n')
   const first = await links()
   expect(first.webUrl).toBe('https://web-dev03.glimmerfenn.example')
@@ -40,7 +40,7 @@ test('the web application follows the API, unless an administrator has chosen an
   expect(second.webUrl).toBe(config.webAddress)
 })
 
-test('each instance is known by its addresses', () => {
+test('Each instance can be found by its addresses', () => {
   const slots = Object.values(WebSlot)
   expect(slots).toHaveLength(54)
   expect(slots.filter((slot) => webSlotOfWebUrl(webSlotUrl(slot)) !== slot)).toEqual([WebSlot.AppGwTest])
@@ -55,13 +55,13 @@ test('each instance is known by its addresses', () => {
   ])
 })
 
-test('the API is where an administrator says, unless that is no address', () => {
+test("The API's address is the one that an administrator has chosen, unless it's invalid", () => {
   const chosen = ['http://localhost:7075', 'https://localhost:70 75/', '', undefined]
   const addresses = chosen.map((address) => new ApiBaseUrlProvider('https://api.example/', () => address).get())
   expect(addresses).toEqual(['http://localhost:7075/', ...Array(3).fill('https://api.example/')])
 })
 
-test('addresses say where their visitors come from, and hold names as they are', async () => {
+test('Links name the application as their source, and special characters in them are encoded', async () => {
   const { forgotUsernameUrl, downloadUrl, careerUrl, authRedirectUrl } = await links()
   const query = (address: string) => Object.fromEntries(new URL(address).searchParams)
   expect(query(forgotUsernameUrl())).toEqual({ utm_source: 'GlimmerFenn Desktop', utm_medium: 'Windows', utm_content: 'Forgot Username' })

@@ -4,16 +4,16 @@ import { describeErrorMessage } from '../core/logging/errors'
 import type { SystemInfoProvider } from '../core/system-info'
 import { WebSlot, webSlotOfApiUrl, webSlotOfWebUrl, webSlotUrl } from './hosts'
 
-/** Names the instance of the web application whose pages are shown. Without it that's the API's own. */
+/** The file with the chosen instance of the web application. When it's missing, the API's instance is used. */
 const webEndpointFile = 'web-endpoint.txt'
 const apiEndpointFile = 'endpoint.txt'
 
 type Saving = { saved: true; note?: string } | { saved: false; reason: string }
 
-/** Knows where the web application is, and the addresses of all pages that the application opens. */
+/** The addresses of the web application and of all other pages that the application opens. */
 export class DesktopLinkProvider {
   webSlot: WebSlot = WebSlot.Prod
-  /** Of the developer's own instance. */
+  /** The port of the developer's own instance. */
   webSlotPort?: string
 
   constructor(
@@ -21,12 +21,12 @@ export class DesktopLinkProvider {
     private readonly systemInfo: Pick<SystemInfoProvider, 'isWindows'>,
   ) {}
 
-  /** No "/" at its end. */
+  /** The address of the web application, without "/" at its end. */
   get webUrl(): string {
     return webSlotUrl(this.webSlot, this.webSlotPort)
   }
 
-  /** Finds out what an administrator has chosen. Until then the addresses are those of the members' service. */
+  /** Reads the instance that an administrator has chosen. Before that, all addresses are those of production. */
   async load(): Promise<void> {
     const read = (name: string) =>
       this.files.read(name).then(
@@ -38,7 +38,7 @@ export class DesktopLinkProvider {
     this.webSlotPort = (web && URL.canParse(web) && new URL(web).port) || undefined
   }
 
-  /** Counts at once, and from the next start on if it could be saved. */
+  /** Changes the instance at once, and saves the choice for the next start. The result tells whether saving worked. */
   async setWebSlot(slot: WebSlot = WebSlot.Prod, port?: string): Promise<Saving> {
     this.webSlot = slot
     this.webSlotPort = port
@@ -59,10 +59,10 @@ export class DesktopLinkProvider {
     }
   }
 
-  /** Signs the member in to the web application, then shows the page at `path`. */
+  /** The address that signs the member in to the web application and then shows the page at `path`. */
   authRedirectUrl = (path: string) => `${this.webUrl}/auth/basic-or-redirect?path=${encodeURIComponent(path)}`
 
-  // The web site
+  // Pages of the public web site
   signupUrl = () => this.#web('/signup', 'Sign Up')
   forgotUsernameUrl = () => this.#web('/forgot-username', 'Forgot Username')
   resetPasswordUrl = () => this.#web('/reset-password', 'Reset Password')
@@ -74,18 +74,18 @@ export class DesktopLinkProvider {
   refundPolicyUrl = () => this.#web('/refund-policy', 'Refund Policy')
   termsAndConditionsUrl = () => this.#web('/terms-and-conditions', 'Terms and Conditions')
 
-  // What belongs to a member
+  // Pages for the signed-in member
   rideSyncUrl = () => this.#campaign(`${this.webUrl}/profile/sync`, 'Activity Sync')
   downloadUrl = (workoutRecordId: string) => this.#campaign(`${this.webUrl}/downloadfit`, 'Download Ride', { guid: workoutRecordId })
   workoutRecordUrl = (workoutRecordId: string) => this.#campaign(`${this.webUrl}/app/share`, 'Ride Analysis', { id: workoutRecordId })
-  /** On which others say whether they ride along. */
+  /** The page on which invited riders answer whether they take part in a group workout. */
   rsvpUrl = (roomCode: string) => `${this.webUrl}/app/rsvp/${encodeURIComponent(roomCode)}`
   careerUrl = (username: string) => this.#web(`/app/career/${encodeURIComponent(username)}`, 'Career')
   workoutUrl = (workoutId: number) => this.#web(`/app/workouts/${workoutId}`, 'Workout')
   planBuilderEventStepClientLinkUrl = (memberId: number, username: string, customPlanId: string) =>
     this.#web(`/app/plans/${encodeURIComponent(username)}/plan-builder/events`, 'Plan Builder', { memberId, customPlanId })
 
-  // The help desk
+  // Pages of the help site
   supportUrl = () => this.#help('/help', 'Support')
   requestUrl = () => this.#help('/help/request', 'Submit a Request')
   aiFtpUrl = () => this.#help('/help/ai-ftp-estimate', 'AI FTP Estimate')
@@ -95,7 +95,7 @@ export class DesktopLinkProvider {
   groupWorkoutSupportUrl = () => this.#help('/help/group-workouts', 'Group Workouts')
   groupConnectionArticle = () => this.#help('/help/group-workout-connection', 'Group Workout Connection')
 
-  // Others
+  // Other sites
   forumUrl = () => this.#campaign(`${required('communityAddress')}/forum/`, 'Forum')
   trainingPeaksUrl = () => required('trainingPeaksAddress')
 
@@ -111,7 +111,7 @@ export class DesktopLinkProvider {
     return this.#tracked(address, { ...query, utm_campaign })
   }
 
-  /** The sites count who comes from the application. */
+  /** Adds parameters with which the sites count visitors from this application. */
   #tracked(address: string, query: Record<string, string | number>) {
     const source = { utm_source: 'GlimmerFenn Desktop', utm_medium: this.systemInfo.isWindows ? 'Windows' : 'Mac' }
     const url = new URL(address)

@@ -13,7 +13,7 @@ import { GlobalSettingRepository } from '../members/global-settings'
 import { filesUnder } from '../platform/node/files'
 import { MediaSyncService } from './media'
 
-test('videos are fetched when they are missing or newer, and only whole ones are kept', async () => {
+test("Videos are downloaded when they are missing or outdated, and incomplete ones aren't kept", async () => {
   const changed = 'Wed, 04 Mar 2026 06:00:00 GMT'
   const sent: string[] = []
   const server = createServer(({ url, headers }, response) => {

@@ -12,7 +12,7 @@ import type { DesktopLinkProvider } from './links'
 
 const videos = ['RampTestHowTo', '8MinuteFTPHowTo', '20MinuteFTPHowTo']
 
-/** Fetches the videos that explain the FTP tests, when the sync worker asks for it. Runs in the main process only. */
+/** Downloads the videos that explain the FTP tests, when the sync worker asks for it. Runs in the main process only. */
 export class MediaSyncService {
   #running?: Promise<void>
 
@@ -20,7 +20,7 @@ export class MediaSyncService {
     private readonly messageBus: MessageBus,
     private readonly links: Pick<DesktopLinkProvider, 'webUrl' | 'load'>,
     private readonly files: FileSystem,
-    /** One for each video, named like its file: when the service last changed it. */
+    /** Stores the time of the last change of each video, under the name of its file. */
     private readonly settings: GlobalSettingRepository,
     private readonly log: TaggedLogger,
   ) {}
@@ -29,14 +29,14 @@ export class MediaSyncService {
     this.messageBus.subscribe(MessageType.SyncMedia, () => void this.execute())
   }
 
-  /** Never fails; what is missing comes the next time. */
+  /** Downloads missing and outdated videos. Never throws; videos that fail are tried again the next time. */
   execute(): Promise<void> {
     this.#running ??= this.#execute().finally(() => (this.#running = undefined))
     return this.#running
   }
 
   async #execute() {
-    // An administrator may have chosen another since the last time.
+    // Read the address again, because an administrator may have changed it.
     await this.links.load()
     const reason = await lookup(new URL(this.links.webUrl).hostname).catch((error) => error.code)
     if (reason === 'ENOTFOUND') return

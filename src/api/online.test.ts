@@ -16,12 +16,12 @@ const pings = () => requests.filter((line) => line.includes('/v1/ping')).length
 let clock: TestClock
 let bus: MessageBus
 let judge: ServerJudge
-/** Of a window. */
+/** The HTTP client of a window. */
 let client: HttpClient
 let online: OnlineService
 let changes: unknown[]
 
-/** `get` is how the main process asks. */
+/** Starts the services. `get` replaces the main process's requests. */
 function start({ get, address = running().url, network }: { get?: HttpClient['get']; address?: string; network?: DeviceNetwork } = {}) {
   judge = new ServerJudge(get ? { get } : clientFor(address), bus, clock)
   judge.init()
@@ -50,7 +50,7 @@ test.each<[string, SwitchChange]>([
   ['no-answer', { offline: true }],
   ['sniffer-5xx', { fail: { status: 503 } }],
   ['sniffer-403-stopped', { stopped: true }],
-])('%s: the service is away for everybody until a ping reaches it', async (trigger, fault) => {
+])('After the sign "%s", the service counts as offline in all processes until a ping succeeds', async (trigger, fault) => {
   start()
   const other = new OnlineService(clientFor(running().url), { get: () => running().url }, bus)
   other.init()
@@ -70,7 +70,7 @@ test.each<[string, SwitchChange]>([
   ])
 })
 
-test('a service that fails at one request only is there', async () => {
+test('A service that fails for one request only counts as online', async () => {
   start()
   running().set({ fail: { status: 504, path: 'v1/trainers' } })
   await ask()
@@ -81,7 +81,7 @@ test('a service that fails at one request only is there', async () => {
   })
 })
 
-test('a service that refuses pings is away, though parts of it answer', async () => {
+test('A service that refuses pings counts as offline, even if other requests succeed', async () => {
   start()
   running().set({ fail: { status: 503, path: 'v1/ping' } })
   expect(await online.confirmServerIsAvailable('test')).toBe(false)
@@ -89,7 +89,7 @@ test('a service that refuses pings is away, though parts of it answer', async ()
   expect({ isOnline: online.isOnline, changesCount: changes.length }).toEqual({ isOnline: false, changesCount: 1 })
 })
 
-test('a service whose other answers arrive is there, however late the ping’s', async () => {
+test('A service that answers other requests counts as online, even if the ping gets no answer', async () => {
   const failures: ((error: Error) => void)[] = []
   start({ get: () => new Promise((_, reject) => failures.push(reject)) })
   const confirmed = online.confirmServerIsAvailable('test')
@@ -99,7 +99,7 @@ test('a service whose other answers arrive is there, however late the ping’s',
   await new Promise((resolve) => setTimeout(resolve))
   expect({ isOnline: online.isOnline, changes }).toEqual({ isOnline: true, changes: [] })
 
-  // Nobody gets an answer this time.
+  // This time no other request is answered either.
   const unanswered = online.confirmServerIsAvailable('test')
   failures[1]!(new Error('No answer within 20 seconds'))
   expect({ unanswered: await unanswered, isOnline: online.isOnline }).toEqual({ unanswered: false, isOnline: false })
@@ -107,7 +107,7 @@ test('a service whose other answers arrive is there, however late the ping’s',
   expect({ isOnline: online.isOnline, changesCount: changes.length }).toEqual({ isOnline: true, changesCount: 2 })
 })
 
-test('a question that is stuck does not keep a new one from being answered', async () => {
+test("A ping that is stuck doesn't block the next one", async () => {
   let asked = 0
   const get = () => (++asked === 1 ? new Promise(() => {}) : Promise.resolve({ status: 200 }))
   start({ get: get as HttpClient['get'] })
@@ -118,7 +118,7 @@ test('a question that is stuck does not keep a new one from being answered', asy
   expect({ confirmed: await confirmed, asked }).toEqual({ confirmed: true, asked: 2 })
 })
 
-test('a refused request and a server error are answers; waking up and coming to the front ask at once', async () => {
+test('Refused requests and server errors count as answers, and the service is checked after sleep or on activation', async () => {
   start()
   await ask()
   running().set({ fail: { status: 500 } })
@@ -136,7 +136,7 @@ test('a refused request and a server error are answers; waking up and coming to 
 test.each([
   ['the administrator ends it', () => online.setServerIsAvailableDebug(false)],
   ['they sign out', () => bus.publish({ type: MessageType.RequestLogout })],
-])('an administrator can have the service away, and neither ping nor answer brings it back until %s', async (_, end) => {
+])('An administrator can simulate an unreachable service, and neither pings nor responses end it until %s', async (_, end) => {
   start()
   online.setServerIsAvailableDebug(true)
   expect({
@@ -151,7 +151,7 @@ test.each([
   expect({ isOnline: online.isOnline, requestsCount: requests.length }).toEqual({ isOnline: true, requestsCount: 1 })
 })
 
-test('without a network only a service on this computer can be reached', () => {
+test('Without a network, only a service on this computer can be reached', () => {
   let tell = () => {}
   const onChange = (listener: () => void) => {
     tell = listener

@@ -3,16 +3,21 @@ import { BusValueConsumer, type BusValues } from '../core/bus/bus-values'
 import type { MessageBus } from '../core/bus/message-bus'
 import { type Message, MessageType } from '../core/bus/message-type'
 import { DisposerBag } from '../core/disposer-bag'
+import { DefaultLogger } from '../core/logging/default-logger'
+import type { TaggedLogger } from '../core/logging/tagged-logger'
 import type { ApiBaseUrlProvider } from './hosts'
 import type { HttpClient } from './http/client'
 
-/** Whether the computer has a network at all. */
+/** Tells whether the computer is connected to a network. */
 export interface DeviceNetwork {
   readonly isConnected: boolean
   onChange(listener: () => void): () => void
 }
 
-/** Follows whether the web service can be reached, which the main process's `ServerJudge` decides, and tells it of signs. */
+/**
+ * Tells whether the web service can be reached. The main process's `ServerJudge` decides it; this class reports to it the signs that this
+ * process notices.
+ */
 export class OnlineService {
   deviceIsOnline = true
   private server: BusValues['ServerAvailability'] = {
@@ -27,11 +32,12 @@ export class OnlineService {
     private readonly base: Pick<ApiBaseUrlProvider, 'get'>,
     private readonly messageBus: MessageBus,
     private readonly network = deviceNetwork,
+    private readonly log: TaggedLogger = new DefaultLogger('OnlineService'),
   ) {
     makeObservable<this, 'server'>(this, { deviceIsOnline: observable, server: observableRef })
   }
 
-  /** The computer has a network and the web service answers. */
+  /** True when the computer has a network and the web service answers. */
   get isOnline() {
     return this.deviceIsOnline && this.serverIsAvailable
   }
@@ -40,19 +46,20 @@ export class OnlineService {
     return this.server.serverIsAvailable
   }
 
-  /** An administrator wants the application to behave as if the service were away. */
+  /** True while an administrator simulates an unreachable service. */
   get serverIsAvailableDebugEnabled() {
     return this.server.serverIsAvailableDebugEnabled
   }
 
-  /** From now on it follows the main process, this process's requests and the network. */
+  /** Starts to observe the main process's decision, this process's requests and the network. */
   init() {
     this.http.cutOffWhile(() => this.serverIsAvailableDebugEnabled)
     this.#ends.add(
       new BusValueConsumer('ServerAvailability', this.messageBus).whenValue((server) => runInAction(() => (this.server = server))),
       this.http.addResponseSniffer(({ status, body }) => {
         const absence = absenceIn(status, body)
-        // It may be only this request that the service can't deal with. The next one like it would put the application offline again.
+        // Report only a doubt, not an outage: the service may be online and just fail for this request. Each such failure would
+        // otherwise set the application offline.
         if (absence) this.serverIsAvailable && this.#report({ trigger: absence })
         else if (this.server.isInQuestion || !this.serverIsAvailable) this.setServerIsAvailable(true, 'answer')
       }),
@@ -69,14 +76,18 @@ export class OnlineService {
     this.#ends.dispose()
   }
 
-  /** Has the service asked, and answers what came of it. After a failed request `isOnline` can be trusted again when this completes. */
+  /**
+   * Has the main process check the service, and returns whether it can be reached. Call it after a failed request, before relying on
+   * `isOnline`.
+   */
   async confirmServerIsAvailable(trigger: string): Promise<boolean> {
     const debugName = 'The main process does not know whether the web service is there'
-    await this.messageBus.publish({ type: MessageType.ServerReport, trigger }, { wait: { timeout: 30, debugName } }).catch(console.error)
+    const report = this.messageBus.publish({ type: MessageType.ServerReport, trigger }, { wait: { timeout: 30, debugName } })
+    await report.catch((error) => this.log.log('confirmServerIsAvailable', error))
     return this.serverIsAvailable
   }
 
-  /** For all processes. */
+  /** Tells all processes whether the service can be reached. */
   setServerIsAvailable(serverIsAvailable: boolean, trigger: string) {
     this.#report({ trigger, serverIsAvailable })
   }
@@ -90,20 +101,26 @@ export class OnlineService {
   }
 
   #readNetwork() {
-    // A service on this computer needs no network.
+    // A service on this computer can be reached without a network.
     const isHere = ['localhost', '127.0.0.1', '[::1]'].includes(new URL(this.base.get()).hostname)
     runInAction(() => (this.deviceIsOnline = isHere || this.network.isConnected))
   }
 }
 
-/** Some answers say that the service isn't there: of servers before it, and of its host while it's switched off. Names the sign. */
+/**
+ * Recognises responses which show that the service can't be reached: errors of servers in front of it, and the page of its host while it's
+ * switched off. Returns the name of the sign.
+ */
 export function absenceIn(status: number, text: unknown): 'sniffer-5xx' | 'sniffer-403-stopped' | undefined {
   if (status >= 502 && status <= 504) return 'sniffer-5xx'
   if (status === 403 && String(text).includes('Error 403 - This web app is stopped.')) return 'sniffer-403-stopped'
   return undefined
 }
 
-/** Only pages are told; in other processes it's the requests that find out. */
+/**
+ * The computer's network state. Only pages can read it; other processes always count as connected and notice a missing network by failing
+ * requests.
+ */
 const deviceNetwork: DeviceNetwork = {
   get isConnected() {
     return globalThis.navigator?.onLine ?? true

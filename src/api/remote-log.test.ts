@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { RemoteLogSender } from './remote-log'
 
-test('a line says which build it comes from; one that nobody takes is lost without a word to the caller', async () => {
+test("A remote log line names its build, and a failure to send it doesn't reach the caller", async () => {
   const build = { appChannel: 'Beta', appVersion: '1.2', framework: 'Node' as const, gitCommitHash: 'abc', osName: 'Mac' }
   const send = vi.fn(async () => {})
   const sender = new RemoteLogSender({ send }, build)

@@ -3,7 +3,7 @@ import type { RealtimeLoggingEndpoint } from './endpoints/realtime-logging'
 
 type Level = Parameters<RealtimeLoggingEndpoint['send']>[0]
 
-/** Tells the web service what members do while they do it. Nobody waits for it, and it never fails. */
+/** Sends log lines to the web service at the moment they are written. Never throws; callers needn't wait for it. */
 export class RemoteLogSender {
   constructor(
     private readonly endpoint: Pick<RealtimeLoggingEndpoint, 'send'>,

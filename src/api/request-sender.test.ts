@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { OfflineAwareSender } from './request-sender'
 
-test('while the service is away, nothing is sent and the member is told', async () => {
+test('While the service is offline, no request is sent and the member gets a message', async () => {
   const online = { isOnline: false }
   const tellOffline = vi.fn()
   const request = vi.fn(async () => 'answer')

@@ -14,7 +14,7 @@ function open(lastRide: { dateTime: DateTime; duration: Duration } | null = null
   const clock = new TestClock(now)
   const bus = new MessageBus()
   const known: Record<string, WorkoutRecordStatus | null> = {}
-  /** The second in which each question was asked. */
+  /** The ride and the second of each request, such as "a 3". */
   const asked: string[] = []
   const status = async (id: string) => {
     asked.push(`${id} ${(clock.now() - now) / 1000}`)
@@ -31,7 +31,7 @@ function open(lastRide: { dateTime: DateTime; duration: Duration } | null = null
   return { bus, known, asked, service, pass }
 }
 
-test('each ride is waited for by itself, more and more seldom', async () => {
+test('Each ride is checked on its own, in increasing intervals', async () => {
   const { known, asked, service, pass } = open()
   Object.assign(known, { a: Processing, b: Processing })
   const a = service.getWorkoutRecordStatus('a')
@@ -52,7 +52,7 @@ test('each ride is waited for by itself, more and more seldom', async () => {
   expect(asked.filter((question) => question.startsWith('a'))).toEqual([1, 3, 7, 15, 31, 63, 123, 183].map((second) => `a ${second}`))
 })
 
-test('a ride that the service does not have is waited for only when it may be on its way', async () => {
+test("A ride that the service doesn't have is checked again only if it may still be uploaded", async () => {
   const { bus, known, asked, service, pass } = open()
   const unknown = service.getWorkoutRecordStatus('unknown')
   const coming = service.getWorkoutRecordStatus('coming', true)
@@ -69,7 +69,7 @@ test('a ride that the service does not have is waited for only when it may be on
 test.each([
   ['59 minutes', 59, { id: 'last', settled: true }, 1],
   ['an hour', 60, { id: '', settled: true }, 0],
-])('the last ride, which ended %s ago', async (_, minutes, expected, questions) => {
+])('The status of the last ride, which ended %s ago', async (_, minutes, expected, questions) => {
   const duration = Duration.fromObject({ hours: 1 })
   const { known, asked, service, pass } = open({ dateTime: DateTime.fromMillis(now).minus({ minutes }).minus(duration), duration })
   known.last = Settled

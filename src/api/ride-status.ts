@@ -5,9 +5,9 @@ import type { TaggedLogger } from '../core/logging/tagged-logger'
 import type { WorkoutRecordService } from '../domain/rides/workout-record-service'
 import { WorkoutRecordStatus, type WorkoutRecordsEndpoint } from './endpoints/rides'
 
-/** Whether the web service has reckoned with a ride: its levels, colours and plans follow it then. */
+/** Tells whether the web service has finished processing a ride. Only then do levels, day colours and plans include it. */
 export interface RideStatus {
-  /** Empty when there's no ride to wait for. */
+  /** The id of the ride; empty when there's no ride to wait for. */
   id: string
   settled: boolean
 }
@@ -15,7 +15,7 @@ export interface RideStatus {
 interface Poll {
   keepPollingWhenUnreachable: boolean
   isCancelled: boolean
-  /** Ends the pause before the next question. */
+  /** Ends the pause before the next request. */
   wake(): void
   result: Promise<RideStatus>
 }
@@ -24,7 +24,7 @@ const second = 1000
 const hour = 3_600_000
 const unsettled: RideStatus = { id: '', settled: false }
 
-/** Waits until the web service has processed a ride. Who asks for a ride that is waited for already gets the same answer. */
+/** Waits until the web service has processed a ride. Several callers for the same ride share the requests and the result. */
 export class WorkoutRecordStatusService {
   readonly #polls = new Map<string, Poll>()
 
@@ -42,7 +42,7 @@ export class WorkoutRecordStatusService {
     return this.#polls.size > 0
   }
 
-  /** Who waits learns that their ride isn't settled. */
+  /** Stops all waiting. The callers get the result that their ride isn't settled. */
   cancelPolling() {
     for (const poll of this.#polls.values()) {
       poll.isCancelled = true
@@ -50,7 +50,7 @@ export class WorkoutRecordStatusService {
     }
   }
 
-  /** That of the member's last ride. An hour after its end it counts as settled, whatever has become of it. */
+  /** Returns the status of the member's last ride. A ride that ended more than an hour ago always counts as settled. */
   async getLatestWorkoutRecordStatus(): Promise<RideStatus> {
     const ride = await this.rides.getLatestWorkoutRecord()
     if (!ride || this.clock.now() - +ride.dateTime.plus(ride.duration) >= hour) return { id: '', settled: true }
@@ -58,8 +58,8 @@ export class WorkoutRecordStatusService {
   }
 
   /**
-   * Asks again and again, at first after a second, later once a minute. While the service doesn't know the ride or can't be reached, it
-   * goes on only with `keepPollingWhenUnreachable`: the ride may still be on its way.
+   * Repeats the request until the ride is settled, first after a second, later once a minute. When the ride is unknown or the service can't
+   * be reached, it continues only with `keepPollingWhenUnreachable`, because the ride may still be uploaded.
    */
   getWorkoutRecordStatus(rideId: string, keepPollingWhenUnreachable = false): Promise<RideStatus> {
     const running = this.#polls.get(rideId)
@@ -73,7 +73,7 @@ export class WorkoutRecordStatusService {
     return poll.result
   }
 
-  /** Asks once. Null when there's no answer. */
+  /** Sends a single request for the status. Returns null when there's no answer. */
   async checkWorkoutRecordStatus(rideId: string): Promise<RideStatus | null> {
     const status = await this.endpoint.status(rideId)
     if (status === null) return null

@@ -7,15 +7,15 @@ import { trackedAction } from '../core/tracked-action'
 import type { HttpClient } from './http/client'
 import { absenceIn } from './online'
 
-/** How long a question may take. A network that loses packets repeats the first one after 1, 3, 7 and 15 seconds. */
+/** Timeout of a ping in milliseconds. In a network that loses packets, the system repeats the first one after 1, 3, 7 and 15 seconds. */
 const patience = 20_000
-/** Questions that follow each other so closely are one. In milliseconds. */
+/** Milliseconds in which several requests to check the service share one ping. */
 const sharedFor = 1000
 
 /**
- * Decides for all processes whether the web service is there; their `OnlineService` follows it. It believes so until somebody
- * misses an answer. Then it asks the service, and any answer proves that it's there, whoever gets it to whatever question; unless the
- * service itself says that it isn't.
+ * Decides for all processes whether the web service can be reached; their `OnlineService` follows it. The service counts as online until a
+ * request gets no answer. Then the judge sends a ping. Any answer to any request proves that the service is online, unless the answer
+ * itself says that it isn't.
  */
 export class ServerJudge {
   readonly #ends = new DisposerBag()
@@ -23,10 +23,13 @@ export class ServerJudge {
   #state: BusValues['ServerAvailability'] = { serverIsAvailable: true, serverIsAvailableDebugEnabled: false, isInQuestion: false }
   #changedAt: number
   #answers = 0
-  /** Until there's a verdict. */
+  /** The check that is running; undefined once the result is known. */
   #question?: { askedAt: number; readonly settled: Promise<void>; settle(): void }
   #failures = 0
-  /** The last ping was told that the service isn't there. Only the next can tell that it is: parts of it may answer all the time. */
+  /**
+   * True when the last ping was answered with an error which says that the service is offline. Then only a successful ping counts, because
+   * parts of the service may still answer.
+   */
   #isRefused = false
   #endPause = () => {}
 
@@ -50,7 +53,7 @@ export class ServerJudge {
         else await this.#ask(trigger)
         reply?.({ type: MessageType.Simple, message: this.#state.serverIsAvailable ? 'success' : 'error' })
       }),
-      // Nobody could sign in again, and the switch is for administrators only.
+      // End the simulated outage at sign-out: otherwise no member could sign in again, and only administrators can end it.
       messageBus.subscribe(MessageType.RequestLogout, () => this.#state.serverIsAvailableDebugEnabled && this.#pretendAbsence(false)),
       () => this.#endPause(),
     )
@@ -69,7 +72,7 @@ export class ServerJudge {
     if (this.#state.serverIsAvailableDebugEnabled) return
     const now = this.clock.now()
     const question = (this.#question ??= this.#raiseQuestion())
-    // One that waits longer may be stuck in a network that works again.
+    // A longer wait may be due to a ping that is stuck, although the network works again.
     if (now - question.askedAt > sharedFor) {
       question.askedAt = now
       void this.#ping(trigger)
@@ -90,7 +93,7 @@ export class ServerJudge {
     const answer = await this.http.get('v1/ping', { uncached: true, timeout: patience, validateStatus: null }).catch(() => undefined)
     this.#isRefused = answer !== undefined && absenceIn(answer.status, answer.data) !== undefined
     if (answer) return this.#take(!this.#isRefused, trigger)
-    // Others may have been answered meanwhile.
+    // Another request may have been answered meanwhile.
     if (this.#answers > answersBefore) return
     this.#failures++
     this.#take(false, trigger)
@@ -126,7 +129,7 @@ export class ServerJudge {
     if (!this.#ends.isDisposed) this.#endPause = this.clock.after(pauseAfter(this.#failures) + more, () => void this.#ask('ping'))
   }
 
-  /** Only what is new: everybody hears of it. */
+  /** Publishes the state to all processes if it has changed. */
   #tell(news: Partial<BusValues['ServerAvailability']>) {
     const isNew = Object.entries(news).some(([name, value]) => this.#state[name as keyof typeof news] !== value)
     this.#state = { ...this.#state, ...news }
@@ -134,5 +137,8 @@ export class ServerJudge {
   }
 }
 
-/** Between two questions, in milliseconds. In a long outage, all applications would otherwise be at the door at once. */
+/**
+ * Milliseconds between two pings. The pause grows with each failure, so that not all applications send requests at once after a long
+ * outage.
+ */
 const pauseAfter = (failures: number) => Math.min(15_000, 1000 + (14_000 * failures) / 120)

@@ -19,7 +19,7 @@ import { api } from './services'
 
 const { running } = serviceForTests()
 
-test("a window's services find each other, and reach the chosen service as the stored member", async () => {
+test("The services of a window can be created, and use the chosen address with the stored member's credentials", async () => {
   const { username, password } = demoMember
   const storage: CredentialStorage = {
     readMemberId: () => 5,

@@ -79,9 +79,9 @@ const endpoints = [
 ]
 
 /**
- * For every window, with or without a screen; where a sign-in is kept comes from the members' services. Before the window's
- * own work begins, it waits for `load` of the links and `init` of the credentials, and calls those of `OnlineService` and
- * `ActivityStatusService`.
+ * The web service's clients and related services, for every window, with or without a screen. `ICredentialStorage` comes from the members'
+ * services. At its start, a window must wait for `load` of the links and `init` of the credentials, and call `init` of `OnlineService` and
+ * `initialize` of `ActivityStatusService`.
  */
 export const api = [
   one(ApiBaseUrlProvider, []),

@@ -3,7 +3,7 @@ import { HttpClient } from './http/client'
 import { HttpExchange } from './http/exchange'
 import { http } from './http/transport'
 
-/** For tests: a client that speaks to a server at this address, as the member of the stand-in service if they are named. */
+/** Creates a client for tests that sends requests to this address, as this member if a name is given. */
 export function clientFor(url: string, username?: string, password?: string) {
   const base = new ApiBaseUrlProvider(url, () => undefined)
   const client = new HttpClient(new HttpExchange(http), base, { agentString: 'a test' })

@@ -10,7 +10,7 @@ const timeout: PingResult = { success: false, reason: 'timeout' }
 const refused: PingResult = { success: false, reason: 'unknown' }
 const answer: PingResult = { success: true }
 
-/** The last result stays. */
+/** Creates the service with the results of successive pings. The last result is repeated. */
 function open(...results: PingResult[]) {
   const clock = new TestClock()
   const bus = new MessageBus()
@@ -35,7 +35,7 @@ function open(...results: PingResult[]) {
 test.each([
   ['Pages that answer are asked once', [answer], true, [0]],
   ['One time-out proves nothing', [timeout, answer], true, [0, 250]],
-  // The last question of each is the first of those that wait for the pages.
+  // The last ping in each list of times is the first of the background checks.
   ['A second time-out is enough', [timeout, timeout, refused], false, [0, 250, 250]],
   ['Pages that refuse are asked four times', [refused], false, [0, 250, 500, 750, 1000]],
 ])('%s', async (_, results, isThere, times) => {
@@ -45,7 +45,7 @@ test.each([
   expect({ both: await both, isOnline: pages.isOnline, pings }).toEqual({ both: [isThere, isThere], isOnline: isThere, pings: times })
 })
 
-test('Pages that were away are asked until they are back, at once when the service is, and not in sleep', async () => {
+test('Offline pages are checked until they answer: at once when the service returns, and not while the computer sleeps', async () => {
   const { pages, bus, online, pings, pass, results } = open(refused)
   pages.init()
   await pass(10_000)
@@ -60,7 +60,7 @@ test('Pages that were away are asked until they are back, at once when the servi
   expect(pings.length).toBe(before)
   await pass(300_000)
   expect(pings.length).toBeLessThan(before + 2 * 120)
-  // The member looks whether another page is there.
+  // The member opens another page, which checks whether the web application answers.
   void pages.refresh()
   await pass(1500)
 

@@ -5,10 +5,13 @@ import { type Clock, systemClock } from '../core/clock'
 import type { OnlineService } from './online'
 import type { PingService } from './web-ping'
 
-/** After so many milliseconds a computer that wakes up has its network back. */
+/** Milliseconds after which a computer that wakes up has its network back. */
 const networkReturn = 2500
 
-/** Follows whether the web application's pages can be shown. It believes so until they miss an answer, and then asks until they are back. */
+/**
+ * Tells whether pages of the web application can be shown. They count as online until a ping fails; then they are checked until they answer
+ * again.
+ */
 export class WebOnlineService {
   private pagesAnswer = true
   private offlineDebug = false
@@ -30,7 +33,7 @@ export class WebOnlineService {
       this.#isSuspended = event === 'suspend'
       if (!this.#isSuspended) this.#cancelReturn = clock.after(networkReturn, () => void this.#reconnect())
     })
-    // The pages come back with the service, so nobody waits for the next question.
+    // The pages usually return together with the service, so check them without waiting for the next attempt.
     reaction(
       () => online.isOnline,
       (isOnline) => isOnline && !this.pagesAnswer && this.#endPause(),
@@ -45,20 +48,20 @@ export class WebOnlineService {
     void this.refresh()
   }
 
-  /** Asks now, and goes on asking in the background when the pages aren't there. */
+  /** Checks the pages now. When they don't answer, checks continue in the background. */
   async refresh(): Promise<boolean> {
     const isThere = await this.checkStatus(3)
     if (!isThere) void this.#reconnect()
     return isThere
   }
 
-  /** Whoever asks meanwhile gets the same answer. */
+  /** Checks the pages. Calls during a check get the same result. */
   checkStatus(retries: number): Promise<boolean> {
     this.#check ??= this.#ask(retries).finally(() => (this.#check = undefined))
     return this.#check
   }
 
-  /** An administrator wants to see what members see offline. */
+  /** Simulates unreachable pages, so that administrators see what members see offline. */
   setOfflineDebug(isOffline: boolean) {
     runInAction(() => (this.offlineDebug = isOffline))
     if (!isOffline) void this.refresh()
@@ -74,7 +77,7 @@ export class WebOnlineService {
     for (let attempt = 0; attempt <= retries; attempt++) {
       const result = await this.pings.ping()
       if (result.success) return true
-      // A second one proves enough, and a third would take as long again.
+      // A second timeout is proof enough, and another attempt would take just as long.
       if (result.reason === 'timeout' && attempt > 0) return false
       await new Promise<void>((resolve) => this.clock.after(250, resolve))
     }
@@ -90,7 +93,7 @@ export class WebOnlineService {
     this.#isReconnecting = false
   }
 
-  /** `#endPause` ends it early. */
+  /** Waits this long, or until `#endPause` is called. */
   #pause(milliseconds: number) {
     return new Promise<void>((resolve) => {
       const cancel = this.clock.after(milliseconds, resolve)

@@ -9,7 +9,7 @@ test.each([
   ['an answer', {}, { success: true }],
   ['a failing service', { fail: 503 }, { success: false, reason: 'unknown' }],
   ['no service', { offline: true }, { success: false, reason: 'unknown' }],
-])('%s', async (_, fault, result) => {
+])('A ping with %s', async (_, fault, result) => {
   running().set(fault)
   expect(await new PingService({ webUrl: running().url }, http).ping()).toEqual(result)
   running().set({ fail: null, offline: false })
@@ -18,7 +18,7 @@ test.each([
 test.each([
   ['ECONNABORTED', 'timeout'],
   [undefined, 'unknown'],
-])('a failure with the code %s is "%s"', async (code, reason) => {
+])('A failure with the code %s is reported as "%s"', async (code, reason) => {
   const send = () => Promise.reject(Object.assign(new Error(), { code }))
   expect(await new PingService({ webUrl: 'http://x' }, { send, cancel: () => {} }).ping()).toEqual({ success: false, reason })
 })

@@ -6,19 +6,19 @@ export type PingResult = { success: true } | { success: false; reason: 'timeout'
 
 const headers = { 'Cache-Control': 'no-cache, no-store, must-revalidate', Pragma: 'no-cache', Expires: '0' }
 
-/** In milliseconds. A busy service or a poor network is slow, and there nevertheless. */
+/** Timeout in milliseconds. It's long, because a busy service or a poor network answers slowly, but does answer. */
 const patience = 20_000
 
-/** Finds out whether the web application can be reached, whose pages the main window shows. */
+/** Checks whether the web application can be reached, whose pages the main window shows. */
 export class PingService {
   constructor(
     private readonly links: Pick<DesktopLinkProvider, 'webUrl'>,
     private readonly http: HttpTransport = machine.http,
   ) {}
 
-  /** Never fails. */
+  /** Sends a single request to the web application. Never throws. */
   async ping(): Promise<PingResult> {
-    // Something on the way may keep answers whatever the headers say, but not to an address that it hasn't seen.
+    // A proxy may cache responses in spite of the headers, but not for an address that it hasn't seen before.
     const unseen = Math.floor(Math.random() * Number.MAX_SAFE_INTEGER)
       .toString(16)
       .slice(-7)

@@ -5,7 +5,7 @@ import { TestClock } from '../core/clock'
 import { DefaultLogger } from '../core/logging/default-logger'
 import { HealthLaunchedSurfacesStore, WebSession } from './web-session'
 
-test('health pages are those of the signed-in member, and looked up again after a minute', async () => {
+test('The store returns the health pages of the signed-in member and reads them again after a minute', async () => {
   let answer: object = { success: true, status: 200, body: '["healthPage"]' }
   const asked: unknown[] = []
   const invoke = async (...request: unknown[]) => {
@@ -24,7 +24,7 @@ test('health pages are those of the signed-in member, and looked up again after 
   await expect.poll(() => store.current()).toEqual(['healthPage'])
   expect(asked).toEqual([['calendar-webview-message', { type: 'fetch-in-view', path: '/app/api/member-health/launch-surfaces' }]])
 
-  // Nobody sees the former member's, also when theirs can't be read.
+  // When the new member's list can't be read, the previous member's isn't shown.
   answer = { success: false, error: 'No webview' }
   credentials.memberId = 6
   expect([store.current(), store.current()]).toEqual([[], []])
@@ -34,7 +34,7 @@ test('health pages are those of the signed-in member, and looked up again after 
   await expect.poll(() => store.current()).toEqual(['other'])
   expect(asked).toHaveLength(3)
 
-  // There was no page yet when it was asked for the first time.
+  // At the first request, the embedded page isn't loaded yet.
   answer = { success: false, error: 'No webview' }
   credentials.memberId = 7
   expect(store.current()).toEqual([])

@@ -7,11 +7,11 @@ import type { TaggedLogger } from '../core/logging/tagged-logger'
 import { type Machine, machine } from '../platform/machine'
 import type { CredentialService } from './credentials'
 
-/** Asks the web application as its page does that the main window shows, for what only a signed-in page gets. */
+/** Sends requests to the web application through the page in the main window, which is signed in to it. */
 export class WebSession {
   constructor(private readonly main: Pick<Machine, 'invoke'> = machine) {}
 
-  /** `path` is like "api/member-health/summary". Fails while no page is there. */
+  /** Sends a GET request. `path` is like "api/member-health/summary". Fails while the page isn't loaded. */
   async get<Data>(path: string): Promise<Data> {
     const answer: PageAnswer<{ status: number; body: string }> = await this.main.invoke(pageRequestChannel, {
       type: 'fetch-in-view',
@@ -23,10 +23,10 @@ export class WebSession {
   }
 }
 
-/** How long a list counts, in milliseconds. */
+/** Milliseconds after which the list is fetched again. */
 const lifetime = 60_000
 
-/** Which parts of the health pages the web service has opened to the member. Screens follow it. */
+/** The names of the health pages that the web service has released for the member. Observable. */
 export class HealthLaunchedSurfacesStore {
   private known: { memberId: number | null; surfaces: readonly string[] } = { memberId: null, surfaces: [] }
   #askedFor: number | null = null
@@ -42,7 +42,7 @@ export class HealthLaunchedSurfacesStore {
     makeObservable<this, 'known'>(this, { known: observableRef })
   }
 
-  /** The page that can ask is loaded some seconds after the sign-in. */
+  /** Fetches the list as soon as the embedded page is loaded, some seconds after the sign-in. */
   init() {
     this.messageBus.subscribe(MessageType.WebViewMessage, ({ data }) => {
       const { memberId } = this.credentials
@@ -51,7 +51,7 @@ export class HealthLaunchedSurfacesStore {
     this.current()
   }
 
-  /** What is known of the signed-in member. When that is old, a new list is on its way. */
+  /** Returns the last known list of the signed-in member. When it's outdated, a new one is fetched in the background. */
   current(): readonly string[] {
     const { memberId } = this.credentials
     const { known } = this
@@ -65,7 +65,7 @@ export class HealthLaunchedSurfacesStore {
     this.#askedAt = this.clock.now()
     try {
       const surfaces = await this.session.get<string[]>('api/member-health/launch-surfaces')
-      // Another member may have come meanwhile.
+      // Another member may have signed in meanwhile.
       if (memberId === this.#askedFor) runInAction(() => (this.known = { memberId, surfaces }))
     } catch (error) {
       this.log.log('The launched health surfaces could not be read', error)

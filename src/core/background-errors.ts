@@ -1,6 +1,6 @@
 import { onReactionError } from 'mobx'
 
-/** Where errors go that nobody waits for. */
+/** Reports errors that happen in the background, where no caller could catch them. */
 export interface ErrorReporter {
   sendError(error: unknown, context?: Record<string, unknown>): void
   tagDeviceLayer(layer: string): void
@@ -12,13 +12,13 @@ const maxPending = 20
 const pending: [error: unknown, context?: Record<string, unknown>][] = []
 let reporter: Pick<ErrorReporter, 'sendError'> | undefined
 
-/** What fails before the window's crash reporter is there waits for it. After twenty errors the rest tells nothing new. */
+/** Reports an error of the background. Errors before the window's crash reporter exists are kept, up to twenty, and sent later. */
 export function reportError(error: unknown, context?: Record<string, unknown>) {
   if (reporter) reporter.sendError(error, context)
   else if (pending.length < maxPending) pending.push([error, context])
 }
 
-/** Called once the process's crash reporter can send. */
+/** Sets the crash reporter of this process and sends the errors that were kept for it. */
 export function setErrorReporter(given: Pick<ErrorReporter, 'sendError'>) {
   if (!reporter) onReactionError(reportReactionError)
   reporter = given

@@ -1,8 +1,8 @@
-/** The time, handed to whatever asks for it or waits, so that its tests neither sleep nor guess. */
+/** The time and timers. Classes get a clock through their constructor, so that tests control the time instead of waiting. */
 export interface Clock {
-  /** Milliseconds since 1970. */
+  /** The present time in milliseconds since 1970. */
   now(): number
-  /** Answers a function that calls the work off. */
+  /** Runs `work` after this time. Returns a function that cancels it. */
   after(milliseconds: number, work: () => void): () => void
 }
 
@@ -14,7 +14,7 @@ export const systemClock: Clock = {
   },
 }
 
-/** Does it complete, or fail, in time? What is waited for goes on in either case. */
+/** Resolves to whether the promise settles (succeeds or fails) in time. The awaited work isn't cancelled. */
 export function awaitWithTimeout(completion: Promise<unknown>, milliseconds: number, clock: Clock = systemClock): Promise<boolean> {
   return new Promise((resolve) => {
     const stop = clock.after(milliseconds, () => resolve(false))
@@ -26,7 +26,7 @@ export function awaitWithTimeout(completion: Promise<unknown>, milliseconds: num
   })
 }
 
-/** Stands still until it's told. */
+/** A clock for tests. Its time changes only when `pass` is called. */
 export class TestClock implements Clock {
   #time: number
   readonly #waiting = new Set<{ at: number; work: () => void }>()
@@ -49,7 +49,7 @@ export class TestClock implements Clock {
     return () => void this.#waiting.delete(timer)
   }
 
-  /** Runs what falls due, in the order of time, also what that work adds. */
+  /** Moves the time forward and runs all timers that fall due in order, including timers that are added meanwhile. */
   pass(milliseconds: number) {
     const end = this.#time + milliseconds
     for (;;) {

@@ -13,12 +13,12 @@ test.each([
   expect(commandLineValue('bus', argv)).toBe(value)
 })
 
-test('the data directory is taken whole', () => {
+test('The data directory may contain "="', () => {
   expect(dataDirectoryOverride(['--GF-data-dir=/mnt/a=b'])).toBe('/mnt/a=b')
   expect(dataDirectoryOverride(['x--GF-data-dir=/mnt', '--GF-data-dir='])).toBeUndefined()
 })
 
-test('a direction can be forced', () => {
+test('The direction of the screens can be set on the command line', () => {
   expect([forcedUiDirection([]), forcedUiDirection(['--force-ui-direction=rtl'])]).toEqual(['ltr', 'rtl'])
 })
 
@@ -27,13 +27,13 @@ test.each([
   [['--web-shell=https://web.example/?a=b'], 'https://web.example/?a=b'],
   [['--GF-data-dir=/mnt'], undefined],
   [['glimmerfenn://x', '--web-shell', 'http://localhost'], undefined],
-])('%j asks for the web page %s', (argv, address) => expect(webShellAddress(argv)).toBe(address))
+])('%j opens the web page %s', (argv, address) => expect(webShellAddress(argv)).toBe(address))
 
-test('the data directory is also found behind the address of a web page', () => {
+test('The data directory is also found after the address of a web page', () => {
   expect(dataDirectoryOverride(['--web-shell', 'http://localhost', '--GF-data-dir=/mnt'])).toBe('/mnt')
 })
 
 test.each([['--web-shell'], ['--web-shell', '--devtools'], ['--web-shell=file:///etc/passwd'], ['--web-shell', 'http://']])(
-  '%s %s is refused, with an example',
+  '%s %s is refused with an error that shows an example',
   (...argv) => expect(() => webShellAddress(argv)).toThrow('like --web-shell=http://localhost:5173'),
 )

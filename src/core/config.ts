@@ -4,39 +4,42 @@ const environment = import.meta.env
 
 const isRelease = environment.MODE === 'release'
 
-/** Where a development build looks for the web service that `npm start` runs beside it. */
+/** The address of the web service that `npm start` runs beside a development build. */
 const webService = `http://127.0.0.1:${environment.VITE_WEB_SERVICE_PORT ?? 7075}`
 
 /**
- * What a build is told about itself and the services that it uses. The values here are those of a development build.
- * A release takes none of them: each comes from the environment or the file `.env.release`, under its name in capitals
- * after "VITE_": `VITE_API_ADDRESS`. The same way works for a development build, with the file `.env.local`.
- * Everyone who has the program can read them, so what must stay secret from members doesn't belong here.
+ * The settings of a build: its own name and version, and the addresses of the services that it uses. The values here are for development
+ * builds.
+ * A release takes none of them: each comes from the environment or the file `.env.release`, under its name in capitals after "VITE_":
+ * `VITE_API_ADDRESS`. The same way works for a development build, with the file `.env.local`.
+ * Everyone who has the program can read the settings, so never put anything here that members mustn't know.
  */
 const development = {
-  /** What windows and messages call the application: "GlimmerFenn (Beta)" in a beta build. */
+  /** The name that windows and messages show: "GlimmerFenn (Beta)" in a beta build. */
   productName: 'GlimmerFenn',
-  /** "Production", "Beta", or another for builds of our own. Each channel has a data directory of its own. */
+  /** The release channel: "Production", "Beta", or another name for internal builds. Each channel has a data directory of its own. */
   channel: 'Development',
-  /** Four numbers with dots between them. */
+  /** The version: four numbers separated by dots. */
   version: `${version}.0`,
   gitCommitHash: 'development',
 
-  /** The web service's API. Ends with "/". */
+  /** The address of the web service's API. Ends with "/". */
   apiAddress: `${webService}/`,
-  /** The web application, whose pages the windows host. No "/" at its end. */
+  /** The address of the web application, whose pages the windows show. No "/" at its end. */
   webAddress: webService,
 
-  /** Where riders meet who ride together. No "/" at its end. Without it, it's "rooms" below the API's address. */
+  /**
+   * The address of the service that connects riders of a group ride. No "/" at its end. When empty, it's "rooms" below the API's address.
+   */
   roomServiceAddress: '',
-  /** By which the room service tells this application's rooms from those of others. */
+  /** The id by which the room service separates this application's rooms from those of others. */
   roomServiceAppId: 'b1a4dc8e-6c4e-4b0e-9a1f-2d5c1e7f3a60',
-  /** What introduces these riders to each other, for sound and pictures. Without it, it's "media" below the API's address. */
+  /** The address of the service that connects the sound and video of group riders. When empty, it's "media" below the API's address. */
   mediaServiceAddress: '',
 
   /**
-   * Where new versions of the service are tried, for administrators. "{}" stands for an instance's two digits; without an
-   * address the members' service takes its place.
+   * Addresses of test instances of the service, for administrators. "{}" stands for the two digits of an instance. When an address is
+   * empty, the production service is used.
    */
   testApiAddress: '',
   testWebAddress: '',
@@ -45,69 +48,72 @@ const development = {
   betaApiAddress: 'https://api-beta{}.glimmerfenn.example/',
   betaWebAddress: 'https://web-beta{}.glimmerfenn.example',
 
-  /** Sites that open in the member's browser. No "/" at their end. */
+  /** The address of the help site, which opens in the member's browser. No "/" at its end. */
   helpDeskAddress: 'https://support.glimmerfenn.example',
-  /** Articles on what a computer needs to reach such devices. */
+  /** Help articles about what a computer needs to connect to Bluetooth and ANT+ devices. */
   bluetoothHelpUrl: 'https://support.glimmerfenn.example/help/articles/bluetooth',
   antDeviceHelpUrl: 'https://support.glimmerfenn.example/help/articles/ant-plus',
   communityAddress: 'https://community.glimmerfenn.example',
   trainingPeaksAddress: 'https://training-metrics.example',
-  /** The maker's podcast, as members know it. Without a name it isn't offered. */
+  /** The name of the company's podcast. When empty, the podcast isn't offered. */
   podcastName: 'The GlimmerFenn Podcast',
-  /** Shows the building blocks of all screens, for administrators. In development it's where `npm run gallery` answers. */
+  /** The address of the gallery of all screen components, for administrators. In development it's the page of `npm run gallery`. */
   designSystemAddress: 'http://localhost:5173/',
-  /** In which the first version came out. */
+  /** The year of the application's first release. */
   firstReleaseYear: '2026',
 
-  /** Whose windows the web application may open to take a payment, with blanks between them: "pay.example gateway.example". */
+  /** The domains whose windows the web application may open for payments, separated by blanks: "pay.example gateway.example". */
   paymentDomains: '',
 
-  /** The folder of the installers. No "/" at its end. */
+  /** The address of the folder with the installers. No "/" at its end. */
   installerLocation: `${webService}/installers`,
 
   /**
-   * 40 letters and digits from which the key of stored workouts is made, and that of passwords which old releases stored.
-   * Another one makes all workouts unreadable that are on members' computers, so it never changes.
+   * 40 letters and digits. The keys that encrypt stored workouts, and the passwords stored by old releases, are derived from it. It must
+   * never change: members' stored workouts would become unreadable.
    */
   passPhrase: environment.VITE_DEVELOPMENT_PASS_PHRASE ?? '',
 
-  /** What the web service calls these roles. Without a text it's the role's own name. */
+  /** The names that the web service uses for these roles. When empty, the role's own name is used. */
   inAppDevicesRole: '',
   inAppDevicesV2Role: '',
   nativeSessionDevicesRole: '',
   modernUiOnlyRole: '',
 
-  /** Where crash reports go. Only releases send them. */
+  /** The address that crash reports are sent to. Only releases send them. */
   crashReportAddress: `${webService}/crash-reports`,
   raygunApiKey: '',
   googleMapsStaticKey: '',
   /**
-   * The maps under routes: "name|address of a tile|who has to be named", with ";" between several. The first one shows at first.
-   * Without any, routes lie on a plain ground.
+   * The map types for routes: "name|address of a tile|credits", separated by ";". The first one is the default. When empty, routes are
+   * drawn without a map.
    */
   mapTypes: `Terrain|${webService}/app/map/{z}/{x}/{y}.svg|`,
-  /** Where uses of screens and buttons are counted. Without it none are. No "/" at its end. */
+  /** The address of the service that counts how often screens and buttons are used. No "/" at its end. When empty, nothing is counted. */
   analyticsAddress: '',
   googleAnlyticsMeasurementId: '',
   googleAnlyticsWindowsApiKey: '',
   googleAnlyticsMacApiKey: '',
 
-  /** The folder where new versions are announced. No "/" at its end. */
+  /** The address of the folder where new versions are announced. No "/" at its end. */
   updateAddress: `${webService}/updates`,
   /**
-   * An Ed25519 key: the Base64 of its DER form. An update that its private half didn't sign is never unpacked. `npm run package`
-   * knows it from that half.
+   * The public Ed25519 key that verifies updates: the Base64 of its DER form. An update without a valid signature is never unpacked. `npm
+   * run package` derives this key from the private one.
    */
   updatePublicKey: '',
 
-  /** Eight bytes in hexadecimal digits, which the ANT+ alliance gives to its members. Only simulated sticks take the zeros. */
+  /**
+   * The ANT+ network key: eight bytes in hexadecimal digits, which the ANT+ alliance gives to its members. Zeros work with simulated sticks
+   * only.
+   */
   antPlusNetworkKey: '0000000000000000',
 }
 
 type Settings = { readonly [Name in keyof typeof development]: string }
 
 export interface Config extends Settings {
-  /** True in what members get: `npm run package`. */
+  /** True in builds for members, made by `npm run package`. */
   readonly isRelease: boolean
 }
 
@@ -117,7 +123,7 @@ const settings = Object.entries(development).map(([name, value]) => [name, envir
 
 export const config: Config = { ...(Object.fromEntries(settings) as Settings), isRelease }
 
-/** What isn't offered, or has something else in its place, while it isn't set. */
+/** Settings that a release may leave empty. Their feature then isn't offered, or uses a default. */
 const optional: readonly string[] = [
   'testApiAddress',
   'testWebAddress',
@@ -143,11 +149,11 @@ const optional: readonly string[] = [
   'firstReleaseYear',
 ] satisfies (keyof Settings)[]
 
-/** What keeps this build from being given to members, by the names of the variables. */
+/** The names of the environment variables that must still be set before this build can be given to members. */
 export const missingSettings = () =>
   settings.filter(([name, value]) => !value && !optional.includes(name!)).map(([name]) => variable(name!))
 
-/** A setting that its feature can't do without. */
+/** Returns the setting, or throws an error that says how to set it. */
 export function required(name: keyof Settings, from: Partial<Settings> = config): string {
   const value = from[name]
   if (value) return value

@@ -27,7 +27,7 @@ function start(username: string | null = 'ada') {
   return { sent, credentials, bus, reporter: new CrashReporter(credentials, systemInfo, bus, client) }
 }
 
-test("a report has the member's data, what is attached, and over both the error's own", () => {
+test("A report combines the member's data, the attached data and the error's own; later ones win", () => {
   const { sent, bus, reporter } = start()
   reporter.attachCustomData('planBuilder', 'volume')
   reporter.attachCustomData('WorkoutId', 8)
@@ -47,7 +47,7 @@ test("a report has the member's data, what is attached, and over both the error'
   })
 })
 
-test('what tells nothing new is not sent', () => {
+test('Repeated and harmless errors are not sent', () => {
   const { sent, reporter } = start()
   const messages = [
     'SqliteError: database is locked',
@@ -60,7 +60,7 @@ test('what tells nothing new is not sent', () => {
   expect(sent.map((report) => report.Error.Message)).toEqual([messages[0], messages[4]])
 })
 
-test('reports follow who is signed in', () => {
+test('Reports name the member who is signed in', () => {
   const { sent, credentials, reporter } = start(null)
   for (const username of [null, '', 'ada']) {
     runInAction(() => (credentials.username = username))
@@ -73,7 +73,7 @@ test('reports follow who is signed in', () => {
   ])
 })
 
-test('only a release reports, and it needs a key', () => {
+test('Only a release sends reports, and it needs a key', () => {
   const credentials = { username: null }
   initCrashReporter(credentials, { ...systemInfo, isRelease: false } as SystemInfoProvider, new MessageBus())
   expect(() => initCrashReporter(credentials, systemInfo, new MessageBus())).toThrow('raygunApiKey')

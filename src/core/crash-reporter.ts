@@ -14,7 +14,9 @@ interface SignedIn {
 
 let reporter: ErrorReporter | undefined
 
-/** From now on this window's errors reach us, if it's a release. Fails when the build has no key for the crash-report service. */
+/**
+ * Starts reporting this window's errors. Does nothing in development builds. Throws when the build has no key for the crash-report service.
+ */
 export function initCrashReporter(credentials: SignedIn, systemInfo: SystemInfoProvider, messageBus: MessageBus) {
   if (!systemInfo.isRelease || reporter) return
   if (!systemInfo.raygunApiKey) throw new Error("CrashReportClient needs a raygunApiKey on this platform's SystemInfoProvider")
@@ -22,16 +24,16 @@ export function initCrashReporter(credentials: SignedIn, systemInfo: SystemInfoP
   setErrorReporter(reporter)
 }
 
-// For whoever has something to tell about later errors. Where none are reported, nothing happens.
+// Functions that add data to later error reports. They do nothing while errors aren't reported.
 
 export const tagDeviceLayer = (layer: string) => reporter?.tagDeviceLayer(layer)
 export const attachCustomData = (key: string, value: unknown) => reporter?.attachCustomData(key, value)
 export const detachCustomData = (key: string) => reporter?.detachCustomData(key)
 
-/** Browsers tell of these where nothing is wrong. */
+/** Harmless messages that browsers report as errors. */
 const noise = ['ResizeObserver loop completed with undelivered notifications', 'ResizeObserver loop limit exceeded']
 
-/** Reports a window's errors, with who is signed in and what is ridden. */
+/** Reports a window's errors, with the signed-in member and the current workout. */
 export class CrashReporter implements ErrorReporter {
   readonly #baseTags: readonly string[]
   #shared: BusValues['RaygunCustomData'] = {}
@@ -63,7 +65,7 @@ export class CrashReporter implements ErrorReporter {
   }
 
   sendError(error: unknown, context?: Record<string, unknown>) {
-    // Whoever waits for a database that stays locked tries again and again.
+    // A locked database is reported once only, because callers retry again and again.
     if (describeErrorMessage(error).includes('database is locked')) {
       if (this.#hasSentLocked) return
       this.#hasSentLocked = true
@@ -90,6 +92,6 @@ export class CrashReporter implements ErrorReporter {
   }
 }
 
-/** The service needn't allow our pages' address then. */
+/** Sends reports from the Node process, which isn't bound by the browser's cross-origin rules. */
 const sendFromNode: ConstructorParameters<typeof CrashReportClient>[1] = (url, request) =>
   machine.http.send(crypto.randomUUID(), { url, ...request, timeout: 60_000 })

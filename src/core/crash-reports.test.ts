@@ -32,7 +32,7 @@ const systemInfo = {
   bundleHash: 'abc',
 } as SystemInfoProvider
 
-test('a release reports errors with the build, the device layer and the member', async () => {
+test('A release reports errors with the build, the device layer and the member', async () => {
   const bus = new MessageBus()
   new BusValueProducer('RaygunCustomData', bus).produce({ Name: 'Ada', WorkoutId: 7 })
   const client = new CrashReportClient({ crashReportAddress, raygunApiKey: 'key' })
@@ -62,7 +62,7 @@ test('a release reports errors with the build, the device layer and the member',
   })
 })
 
-test('a report that can not be sent says why and fails nobody', async () => {
+test("When a report can't be sent, the reason is written to the console and no error is thrown", async () => {
   const complaint = vi.spyOn(console, 'error').mockImplementation(() => {})
   await new CrashReportClient({ crashReportAddress }).send('text')
   await new CrashReportClient({ crashReportAddress: 'http://127.0.0.1:1', raygunApiKey: 'key' }).send(null)
@@ -80,11 +80,11 @@ test.each([
   ['/opt/gf/dist/node_modules/ws/lib/socket.js', '/opt/gf/dist/node_modules/ws/lib/socket.js'],
   ['node:events', 'node:events'],
   [undefined, undefined],
-])('%s is reported as %s', (path, reported) => {
+])('The path %s is reported as %s', (path, reported) => {
   expect(rewriteStackFramePath(systemInfo, path)).toBe(reported)
 })
 
-test('the first twenty errors wait for the reporter, and observers report theirs', () => {
+test('The first twenty errors are kept until there is a reporter, and errors of MobX reactions are reported too', () => {
   for (let i = 1; i <= 21; i++) reportError(i)
   const sendError = vi.fn()
   setErrorReporter({ sendError } as Partial<ErrorReporter> as ErrorReporter)

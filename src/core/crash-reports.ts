@@ -4,7 +4,7 @@ import { type Config, config, required } from './config'
 import { describeErrorMessage, errorStackText, readableText, redactHeader } from './logging/errors'
 import type { SystemInfoProvider } from './system-info'
 
-/** The form that the crash-report service takes. */
+/** The JSON format of the crash-report service. */
 export interface CrashReport {
   OccurredOn: string
   Details: {
@@ -35,13 +35,13 @@ interface PostRequest {
   body: string
 }
 
-/** Sends errors to the crash-report service, with what its owner has told it about the build and the member. */
+/** Sends errors to the crash-report service. Its owner sets the version, the user, the tags and the custom data. */
 export class CrashReportClient {
   version = ''
   user: CrashReportUser = { Identifier: 'anonymous', UUID: '', IsAnonymous: true }
   tags: readonly string[] = []
   customData: Record<string, unknown> = {}
-  /** Answers what is to be sent instead, or nothing for a report that isn't worth it. */
+  /** Can change each report before it's sent, or return undefined to drop it. */
   beforeSend = (report: CrashReport): CrashReport | undefined => report
 
   constructor(
@@ -49,7 +49,7 @@ export class CrashReportClient {
     private readonly post: (url: string, request: PostRequest) => Promise<{ status: number }> = (url, request) => fetch(url, request),
   ) {}
 
-  /** Never fails: who has an error to report needs no second one. */
+  /** Sends a report about the error. Never throws: failures are written to the console. */
   async send(error: unknown, customData: Record<string, unknown> = {}): Promise<void> {
     try {
       const report = this.beforeSend({
@@ -77,7 +77,7 @@ export class CrashReportClient {
   }
 }
 
-/** Reports the main process's errors, in releases only. */
+/** Reports errors of the main process. Does nothing in development builds. */
 export class RaygunNodeErrorHandler {
   readonly #baseTags: readonly string[]
 
@@ -107,15 +107,15 @@ export class RaygunNodeErrorHandler {
   }
 }
 
-/** Names the scripts of a report so that the service finds them among those of the build. */
+/** Rewrites the script paths in a report's stack, so that the service can find the scripts of this build. */
 export function withBuildPaths(systemInfo: Pick<SystemInfoProvider, 'bundleHash'>, report: CrashReport): CrashReport {
   for (const frame of report.Details.Error.StackTrace) frame.FileName = rewriteStackFramePath(systemInfo, frame.FileName)
   return report
 }
 
 /**
- * "…/dist/node/main.js" of this computer is "file://node/main-<build>.js" on all, and a page's "https://…/assets/ride.js" is
- * "file://page/assets/ride-<build>.js". Libraries keep their paths.
+ * Turns "…/dist/node/main.js" into "file://node/main-<build>.js", and a page's "https://…/assets/ride.js" into
+ * "file://page/assets/ride-<build>.js", so that the path is the same on all computers. Paths of libraries stay.
  */
 export function rewriteStackFramePath({ bundleHash }: Pick<SystemInfoProvider, 'bundleHash'>, path: string | undefined) {
   if (!path || /[\\/]node_modules[\\/]/.test(path)) return path

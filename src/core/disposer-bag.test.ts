@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { DisposerBag } from './disposer-bag'
 import { SimpleEmitter } from './simple-emitter'
 
-test('a bag runs each disposer once, in order, whatever another does', () => {
+test('A bag runs each disposer once and in order, even if another one throws', () => {
   const bag = new DisposerBag()
   const ran: string[] = []
   const fail = () => {
@@ -17,7 +17,7 @@ test('a bag runs each disposer once, in order, whatever another does', () => {
   expect(ran).toEqual(['first', 'second', 'late'])
 })
 
-test('listeners come and go while a value is told', () => {
+test('Listeners can be added and removed while a value is emitted', () => {
   const emitter = new SimpleEmitter<number>()
   const heard: string[] = []
   const removeLast = () => remove()

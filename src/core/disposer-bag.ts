@@ -1,6 +1,6 @@
 import { describeErrorMessage } from './logging/errors'
 
-/** Collects what undoes something, and runs each of it once. */
+/** Collects clean-up functions and runs each of them once. */
 export class DisposerBag {
   readonly #disposers: (() => void)[] = []
   #disposed = false
@@ -9,13 +9,13 @@ export class DisposerBag {
     return this.#disposed
   }
 
-  /** After `dispose` nothing would run them any more, so they run at once. */
+  /** Adds clean-up functions. After `dispose` they run at once. */
   add(...disposers: (() => void)[]) {
     if (this.#disposed) run(disposers, 'DisposerBag.add() after dispose()')
     else this.#disposers.push(...disposers)
   }
 
-  /** One that throws doesn't keep the others from running. */
+  /** Runs all disposers, even if some of them throw, and then throws one error for all failures. */
   dispose() {
     this.#disposed = true
     run(this.#disposers.splice(0), 'DisposerBag.dispose()')

@@ -20,6 +20,6 @@ test.each([
   ['plans', base, undefined],
   ['', base, undefined],
   [['https://gf.example'], base, undefined],
-])('%o with the base %o opens %o', (address, from, opened) => {
+])('The address %o with the base %o opens %o', (address, from, opened) => {
   expect(resolveAllowedExternalUrl(address, from)).toBe(opened)
 })

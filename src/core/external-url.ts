@@ -2,12 +2,12 @@ const openable = /^(https?|mailto):/i
 const anyScheme = /^[a-z][a-z\d+.-]*:/i
 
 /**
- * The address that a page may hand to the system's browser or mail program, or nothing.
- * A path needs the `base` of the site it belongs to. Addresses come from anyone: what isn't allowed here never reaches the system.
+ * Checks an address that a page wants to open in the system's browser or mail program. Returns undefined when it isn't allowed.
+ * A path like "/plans" needs `base`, the address of its site. Addresses may come from untrusted pages, so nothing else reaches the system.
  */
 export function resolveAllowedExternalUrl(address: unknown, base?: string): string | undefined {
   if (typeof address !== 'string' || !address || address.includes('\\')) return
-  // Controls and the blank are all that lies before the exclamation mark.
+  // `[^!-\uffff]` matches control characters and blanks.
   const encoded = address.replace(/%(?![\dA-F]{2})|[^!-\uffff]|["`<>|^{}]/gi, percentEncoded)
   if (anyScheme.test(encoded)) return openable.test(encoded) ? encoded : undefined
   const site = /^https?:\/\/[^/?#\\]+/i.exec(base ?? '')?.[0]

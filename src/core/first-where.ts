@@ -1,4 +1,4 @@
-/** Finds the place from which on a test is true, by halves. The highest when it never is. */
+/** Binary search: returns the first index for which `isTrue` holds, or `highest` when there is none. */
 export function firstWhere(highest: number, isTrue: (index: number) => boolean): number {
   let low = 0
   let high = highest

@@ -1,4 +1,4 @@
-/** Calls of one turn become one: `work` gets the keys of all of them, and every caller its result. */
+/** Joins all calls of the same event-loop turn: `work` runs once with all their keys, and every caller gets its result. */
 export function gathered<K, T>(work: (keys: K[]) => Promise<T>): (key: K) => Promise<T> {
   let batch: { keys: Set<K>; result: Promise<T> } | undefined
   return (key) => {

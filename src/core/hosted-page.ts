@@ -1,12 +1,12 @@
 import type { EmbeddedPage } from '../ui/shell/hosted-page/embedded-pages'
 
-/** What the main window asks of the host of its web page. */
+/** Messages from the main window to the host of the embedded web page. */
 type Command =
   | { msg: 'init'; url: string; authToken: string }
   | { msg: 'attach' | 'page-change'; page: EmbeddedPage; search?: string }
   | { msg: 'detach' | 'invalidate' | 'dismiss-drawers' }
 
-/** What the host tells the windows. What stands in `info` was written by the page. */
+/** Messages from the host of the embedded web page to the windows. The content of `info` comes from the web page, so it isn't trusted. */
 type News =
   | { msg: 'is-attached'; value: boolean }
   | { msg: 'ready-to-display'; ready: boolean }
@@ -21,20 +21,20 @@ type News =
 
 export type HostedPageMessage = Command | News
 
-/** The request of a page to ride. Fields that don't count for it may be missing. */
+/** A web page's request to start a ride. Fields that don't apply may be missing. */
 export interface WorkoutToLoad {
   workoutId?: number
   plannedActivityId?: string | null
   recommendationReason?: number | null
   activityId?: string
   groupId?: string
-  /** For administrators: the ride is simulated. */
+  /** True to simulate the ride instead of riding it, for administrators. */
   adminComplete?: boolean
   adminCompleteMultiplier?: number
   adminCompletePauseGapSeconds?: number
 }
 
-/** The request of a page to show one of these: something on the calendar, a workout, or the week around a day like "2024-03-04". */
+/** A web page's request to show an item: an activity of the calendar, a workout, or the week around a day like "2024-03-04". */
 export interface ItemToOpen {
   id?: unknown
   workoutId?: unknown
@@ -43,9 +43,9 @@ export interface ItemToOpen {
 
 export type PageAnswer<Result = object> = ({ success: true } & Result) | { success: false; error: string }
 
-/** Of the frame that the main window's page has for it. */
+/** The name of the frame in the main window that shows the web page. */
 export const hostedFrameName = 'hosted-page'
 
-/** How the main window's own page asks the host directly, and hears from it. */
+/** The IPC channel on which the main window and the host of the web page talk directly, without the message bus. */
 export const pageRequestChannel = 'calendar-webview-message'
 export const fullScreenModalChannel = 'webview-fullscreen-modal-state'

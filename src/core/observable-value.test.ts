@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { ObservableValue } from './observable-value'
 
-test('a listener hears the present value and each one that is set, and none that fails at once stays', () => {
+test("A listener gets the present value and each later one, and a listener that throws at once isn't kept", () => {
   const value = new ObservableValue(1)
   const heard: string[] = []
   const stop = value.subscribe((now) => heard.push(`a${now}`))

@@ -1,6 +1,6 @@
 import { SimpleEmitter } from './simple-emitter'
 
-/** Holds a value and tells its listeners each new one. For what isn't shown on a screen; there MobX does it. */
+/** Holds a value and tells its listeners about each new one. For values that no screen shows; screens use MobX. */
 export class ObservableValue<Value> {
   readonly #changes = new SimpleEmitter<Value>()
   #value: Value
@@ -17,13 +17,13 @@ export class ObservableValue<Value> {
     return this.#changes.listenerCount
   }
 
-  /** With `failed`, as with `SimpleEmitter`, a listener's failure doesn't keep the next from hearing. */
+  /** Sets the value and calls all listeners. With `failed`, a listener that throws doesn't keep the next ones from being called. */
   emit(value: Value, failed?: (error: unknown) => void) {
     this.#value = value
     this.#changes.emit(value, failed)
   }
 
-  /** The listener hears the current value at once, unless it wants none. Answers a function that ends the subscription. */
+  /** Calls the listener now, unless `emitCurrent` is false, and with each new value. Returns a function that ends the subscription. */
   subscribe(listener: (value: Value) => void, { emitCurrent = true } = {}): () => void {
     const remove = this.#changes.subscribe(listener)
     try {

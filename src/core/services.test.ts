@@ -34,7 +34,7 @@ const list = [
   each(House, [Front, all(Door)]),
 ]
 
-test('services are made once, or each time, with what their constructors take', () => {
+test('Services are created once or each time, with the arguments that their constructors need', () => {
   const container = fill(newContainer(), list)
   const house = container.get(House)
   expect(house.doors).toEqual([house.front, new Back()])
@@ -47,7 +47,7 @@ test('services are made once, or each time, with what their constructors take', 
   expect({ volume: room.get(Bell).volume, room: room.get(Front) }).toEqual({ volume: 4, room: house.front })
 })
 
-test('what nobody serves and what needs itself is named', () => {
+test('The error for a missing service or for services that need each other names them', () => {
   class A {
     constructor(readonly b: B) {}
   }
@@ -59,7 +59,7 @@ test('what nobody serves and what needs itself is named', () => {
   expect(() => container.get(Door)).toThrow('IDoor')
 })
 
-test("a need that doesn't fit the constructor doesn't compile", () => {
+test("A need that doesn't match the constructor's parameter causes a type error", () => {
   // @ts-expect-error a bell is no number
   one(Bell, [Bell])
   // @ts-expect-error the bell is missing

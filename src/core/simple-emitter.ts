@@ -1,4 +1,4 @@
-/** Tells its listeners each value, in the order in which they subscribed. */
+/** Calls its listeners with each value, in the order in which they subscribed. */
 export class SimpleEmitter<Value = void> {
   #subscriptions: { listener: (value: Value) => void; removed: boolean }[] = []
 
@@ -6,7 +6,7 @@ export class SimpleEmitter<Value = void> {
     return this.#subscriptions.length
   }
 
-  /** Answers a function that ends the subscription. */
+  /** Returns a function that ends the subscription. */
   subscribe(listener: (value: Value) => void): () => void {
     const subscription = { listener, removed: false }
     this.#subscriptions.push(subscription)
@@ -25,8 +25,8 @@ export class SimpleEmitter<Value = void> {
   }
 
   /**
-   * Whoever subscribes meanwhile hears the next value first. A listener's failure is the caller's, and those after it hear nothing;
-   * unless `failed` is there to take it.
+   * Calls all listeners. Listeners that subscribe during the call get the next value first. When a listener throws, the error is passed to
+   * `failed` and the others still run; without `failed` it's thrown at once.
    */
   emit(value: Value, failed?: (error: unknown) => void) {
     for (const subscription of [...this.#subscriptions]) {

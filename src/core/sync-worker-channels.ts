@@ -1,15 +1,15 @@
-/** Between the main process and the sync worker. */
+/** The IPC channels between the main process and the sync worker. */
 
-/** An answer at the worker's start: is it the one that its window runs? */
+/** A value that the worker reads at its start: true if its window still uses this worker, so that it may begin. */
 export const SYNC_WORKER_STARTED_CHANNEL = 'sync-worker-started'
-/** The worker takes requests from now on. */
+/** Tells the main process that the worker now accepts requests. */
 export const SYNC_WORKER_READY_CHANNEL = 'sync-worker-ready'
-/** The worker couldn't start. */
+/** Tells the main process that the worker couldn't start. */
 export const SYNC_WORKER_FAILED_CHANNEL = 'sync-worker-failed'
-/** Carries a `SyncWorkerShutdown` each way. */
+/** Carries a `SyncWorkerShutdown` in both directions. */
 export const SYNC_WORKER_SHUTDOWN_CHANNEL = 'sync-worker-shutdown'
 
-/** "drain" asks the worker to finish what it has begun, "drained" tells that it has. The id belongs to one such request. */
+/** "drain" asks the worker to finish its current work, "drained" reports that it has. `id` connects the two. */
 export interface SyncWorkerShutdown {
   id: number
   phase: 'drain' | 'drained'

@@ -3,11 +3,11 @@ import type { Computer } from '../platform/node/computer'
 import { type Config, config } from './config'
 import { DefaultLogger } from './logging/default-logger'
 
-/** What some systems call by its language only, with the region that the web service knows it by. */
+/** Languages that some systems report without a region, with the locale that the web service expects. */
 const fullLocales: Record<string, string> = { es: 'es-ES', ja: 'ja-JP', fr: 'fr-FR', it: 'it-IT' }
 export const fullLocale = (locale: string): string => fullLocales[locale] ?? locale
 
-/** Which build this is, and what it runs on. Every process gives the same answers. */
+/** Information about the build, the operating system and the computer. It's the same in every process. */
 export class SystemInfoProvider {
   readonly isDesktop = true
   readonly isMobile = false
@@ -17,9 +17,9 @@ export class SystemInfoProvider {
 
   constructor(
     private readonly computer: Computer = machine.computer,
-    /** The system's. Every document is told at its start; the main process asks the browser. */
+    /** Returns the system's locale. Documents get it at their start; the main process asks the browser. */
     private readonly locale: () => string | undefined = () => machine.atStart['get-locale'],
-    /** With it `timezone` is the signed-in member's own. */
+    /** The signed-in member, whose time zone is preferred to the system's. */
     private readonly members?: { current?: { tzdbIdentifier?: string | null } | null },
     private readonly build: Config = config,
   ) {}
@@ -55,7 +55,7 @@ export class SystemInfoProvider {
   get displayableVersion() {
     return this.isProduction ? this.appVersion : `${this.appVersion}-${this.appChannel}`
   }
-  /** Tells one build's scripts from another's in crash reports. */
+  /** Identifies the build, so that crash reports can tell its scripts from those of other builds. */
   get bundleHash() {
     return this.isRelease ? this.gitCommitHash.replace(/\W.*/s, '') : 'development'
   }
@@ -79,12 +79,12 @@ export class SystemInfoProvider {
     return this.computer.name.replace(/\r\n|\r|\n/, ' ')
   }
 
-  /** False for what isn't a Mac. */
+  /** True on a Mac whose system is too old; always false on other systems. */
   get isUnsupportedOs() {
     return this.osName === 'Mac' && !(Number.parseInt(this.computer.release, 10) >= 15)
   }
 
-  /** Windows serves Bluetooth LE well enough from build 17134 of Windows 10 on. */
+  /** Bluetooth LE works reliably from build 17134 of Windows 10 on. */
   get isWindows10BleCompatible() {
     const [major = 0, , build = 0] = this.computer.release.split('.').map(Number)
     return this.isWindows && ((major === 10 && build >= 17134) || major >= 11)
@@ -95,7 +95,7 @@ export class SystemInfoProvider {
     try {
       return await this.computer.hasWindowsBluetooth()
     } catch (error) {
-      console.error("Windows didn't say whether it serves Bluetooth LE:", error)
+      new DefaultLogger('SystemInfoProvider').log("Windows didn't say whether it serves Bluetooth LE:", error)
       return false
     }
   }
@@ -111,7 +111,7 @@ export class SystemInfoProvider {
     return fullLocale(locale)
   }
 
-  /** Names the application to the web service. Headers carry no other characters than ASCII's. */
+  /** Names the application and the computer to the web service. Only ASCII characters are allowed in HTTP headers. */
   get agentString(): string {
     const device = [...this.deviceName].filter((character) => character <= '\x7f').join('')
     this.#agentString ??=

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { TestClock } from './clock'
 import { throttled } from './throttle'
 
-test('A burst calls at its start and at the end of each period, with what came last', () => {
+test('A burst of calls runs the first at once and the latest at the end of each period', () => {
   const clock = new TestClock()
   const calls: string[] = []
   const call = throttled((value: string) => calls.push(`${clock.now()} ${value}`), 16, clock)

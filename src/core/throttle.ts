@@ -2,11 +2,11 @@ import { type Clock, systemClock } from './clock'
 
 export interface Throttled<Args extends unknown[]> {
   (...args: Args): void
-  /** Drops the call that still waits. */
+  /** Drops the call that is still waiting. */
   cancel(): void
 }
 
-/** Calls through at most once in `period` milliseconds. The first call of a burst runs at once, the last one at the end of its period. */
+/** Limits `call` to once per `period` milliseconds. The first call of a burst runs at once, the latest at the end of the period. */
 export function throttled<Args extends unknown[]>(
   call: (...args: Args) => void,
   period: number,

@@ -1,6 +1,6 @@
 import { type Message, MessageType } from './bus/message-type'
 
-/** The message that puts something a member did into the logs. */
+/** Creates the message that records an action of the member in the logs. */
 export const trackedAction = (action: string, value?: unknown): Message<typeof MessageType.TrackedAction> => ({
   type: MessageType.TrackedAction,
   value: { action, value },

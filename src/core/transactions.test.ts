@@ -14,7 +14,7 @@ function open() {
   return { db, leases, insert, rides }
 }
 
-test('Work is kept, and its answer passed on', async () => {
+test('A transaction commits the work and returns its result', async () => {
   const { db, leases, insert, rides } = open()
   const steps: unknown[] = []
   const hooks = { beforeCommit: () => steps.push(db.inTransaction), afterCommit: () => steps.push(db.inTransaction) }
@@ -26,7 +26,7 @@ test('Work is kept, and its answer passed on', async () => {
   })
 })
 
-test("A failure is the caller's own, and what was written before the commit is undone", async () => {
+test('A failure is passed to the caller unchanged, and everything written before the commit is undone', async () => {
   const fail = () => {
     throw new Error('no')
   }
@@ -44,7 +44,7 @@ test("A failure is the caller's own, and what was written before the commit is u
   }
 })
 
-test('The lease stays taken only while the connection is stuck in its transaction', async () => {
+test('The lease is kept only while the connection is stuck in its transaction', async () => {
   const stuck = (closes: boolean) => {
     const db = {
       open: true as boolean,
@@ -72,7 +72,7 @@ test('The lease stays taken only while the connection is stuck in its transactio
   }
 })
 
-test('Nothing begins without an open database or a lease, and a lost lease is reported', async () => {
+test('No transaction starts without an open database and a lease, and a lost lease is reported', async () => {
   const { db, leases, insert, rides } = open()
   const refused = { ...leases, acquire: () => Promise.reject(new Error('Transaction owner retired')) }
   await expect(documentTransaction(db, refused, insert)).rejects.toThrow('Transaction owner retired')

@@ -1,7 +1,7 @@
 import type { Machine } from '../platform/machine'
 import { callMain } from './window-calls'
 
-/** What a transaction needs of an open database; better-sqlite3's connections have it. */
+/** The methods of a database connection that transactions need; those of better-sqlite3 fit. */
 export interface TransactionDb {
   readonly open: boolean
   readonly inTransaction: boolean
@@ -9,11 +9,11 @@ export interface TransactionDb {
   close(): unknown
 }
 
-/** The right to write that one transaction of all processes holds at a time. */
+/** A lock between all processes: only one transaction at a time may write. */
 export interface WriteLease {
-  /** Completes with the lease's identifier once all who asked earlier are done. */
+  /** Waits for all earlier requests and resolves to the id of the lease. */
   acquire(): Promise<string>
-  /** False when this lease isn't held any more. */
+  /** Resolves to false when this lease isn't held any more. */
   release(lease: string): Promise<boolean>
 }
 
@@ -22,7 +22,7 @@ export interface TransactionHooks {
   afterCommit?(): void
 }
 
-/** For a document's Node process. The main process takes back what the document holds when it ends. */
+/** The lease for a document's Node process. When the document ends, the main process releases its leases. */
 export const documentLease = (machine: Pick<Machine, 'invoke'>): WriteLease => ({
   acquire: () => callMain(machine, 'aquire-transaction-lock'),
   release: (lease) => callMain(machine, 'release-transaction-lock', lease),
@@ -39,8 +39,8 @@ export class TransactionPhasesError extends Error {
 }
 
 /**
- * Runs the work in a transaction of its own while no other process writes one. `work` must not wait for another
- * transaction of the same process: that one waits for the lease which this one holds.
+ * Runs `work` in a transaction while no other process can write one. `work` must not wait for another transaction of the same process: that
+ * one would wait for this lease, so neither would ever end.
  */
 export async function documentTransaction<T>(
   db: TransactionDb,
@@ -61,7 +61,7 @@ export async function documentTransaction<T>(
   const isStuck = () => db.open && db.inTransaction
 
   const result = await attempt('operation', async () => {
-    // At once, for a transaction that first reads fails when another process writes a single statement meanwhile.
+    // IMMEDIATE takes the write lock at once. A transaction that begins with reading would fail if another process wrote meanwhile.
     db.exec('BEGIN IMMEDIATE TRANSACTION')
     const done = await work()
     hooks.beforeCommit?.()
@@ -71,7 +71,7 @@ export async function documentTransaction<T>(
   })
   if (isStuck()) await attempt('rollback', () => db.exec('ROLLBACK TRANSACTION'))
   if (isStuck()) await attempt('close', () => db.close())
-  // A connection that is still inside its transaction keeps the lease: nobody else could write anyway.
+  // Keep the lease while the connection is still inside its transaction: no other process could write anyway.
   if (!isStuck())
     await attempt('release', async () => {
       if (!(await leases.release(lease))) throw new Error('Transaction lease was not active')

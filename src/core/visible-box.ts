@@ -1,13 +1,13 @@
 import { machine } from '../platform/machine'
 
-/** Carries the part of the page that is to be seen, from windows that cover a screen to show little. */
+/** The IPC channel that reports which part of a window is visible, for transparent windows that cover the whole screen. */
 export const VISIBLE_BOX_CHANNEL = 'visible-box'
 
-/** Reports where the element is, until the function that comes back ends it. An empty one hides the window. */
+/** Reports the position of the element until the returned function is called, which reports an empty box: that hides the window. */
 export function reportVisibleBox(element: HTMLElement): () => void {
   const sizes = new ResizeObserver(() => machine.send(VISIBLE_BOX_CHANNEL, boxOf(element)))
   sizes.observe(element)
-  // It stands elsewhere then.
+  // When the page changes its size, the element may move.
   sizes.observe(document.documentElement)
   return () => {
     sizes.disconnect()
@@ -15,7 +15,7 @@ export function reportVisibleBox(element: HTMLElement): () => void {
   }
 }
 
-/** Where it comes to rest, also while it still moves or grows there. */
+/** The final position and size of the element, even while an animation still moves it. */
 function boxOf(element: HTMLElement) {
   const box = { x: 0, y: 0, width: element.offsetWidth, height: element.offsetHeight }
   for (let part: Element | null = element; part instanceof HTMLElement; part = part.offsetParent) {

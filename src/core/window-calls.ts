@@ -1,38 +1,38 @@
 import { type Machine, machine } from '../platform/machine'
 import { pageRequestChannel } from './hosted-page'
 
-/** What a document can ask of the main process directly. Both ends are checked against it. */
+/** The calls from a document to the main process, with their parameters and results. Both ends are checked against this type. */
 export interface WindowCalls {
   'screen-scale-factor'(): number
-  /** `name` is the window's role. */
+  /** Lists all windows. `name` is the window's role. */
   'get-all-windows'(): { id: number; name: string }[]
   /**
-   * The caller's own tools; with a record those of the window with this id, or of the one that has the focus. Of one without a
-   * screen it answers where a debugger can connect.
+   * Opens the developer tools of the calling window, of the window with this id or, with an empty record, of the focused window. For a
+   * window without a screen it returns the address for a debugger.
    */
   'open-dev-tools'(of?: { windowId?: number }): string | undefined
   'close-window'(): void
   'minimize-window'(): void
   'maximize-restore-window'(): void
-  /** The names given with `--bus=`. */
+  /** Returns the names given with the command-line switch `--bus=`. */
   'get-bus-channels'(): string[] | undefined
-  /** Doesn't return: the application ends and starts anew. */
+  /** Ends the application and starts it again, so the call never returns. */
   'relaunch-app'(): void
-  /** In the system's browser or mail program. Fails when the address isn't allowed, or nothing opens it. */
+  /** Opens the address in the system's browser or mail program. Fails when the address isn't allowed or no program opens it. */
   'open-external-url'(url: string): void
-  /** See `WriteLease`. */
+  /** Takes the lease of `WriteLease`, which allows one transaction at a time. */
   'aquire-transaction-lock'(): string
   'release-transaction-lock'(lease: string): boolean
   'clear-webview-session'(): void
   'encrypt-string'(text: string): Encryption
-  /** Takes what `encrypt-string` gave. */
+  /** Decrypts the result of `encrypt-string`. */
   'decrypt-string'(encrypted: string): Encryption
-  /** In memory, until the member signs out. */
+  /** Keeps the password in memory until the member signs out. */
   'keep-password'(memberId: number, password: string): void
   'get-password'(memberId: number): string | undefined
 }
 
-/** The system protects the text for the user who is logged in to it. The encrypted form is Base64. */
+/** The result of encrypting or decrypting a text with the key of the system's user account. The encrypted form is Base64. */
 export type Encryption = { ok: true; value: string } | { ok: false; failure: 'encryption-unavailable' | 'cipher-rejected' }
 
 export const callMain = <Name extends keyof WindowCalls>(
@@ -47,7 +47,7 @@ export const maximizeRestoreWindow = () => callMain(machine, 'maximize-restore-w
 export const getBusChannels = () => callMain(machine, 'get-bus-channels')
 export const clearWebViewSession = () => callMain(machine, 'clear-webview-session')
 
-/** The tools of the hosted web page are in the hands of its host. */
+/** Opens developer tools. Those of the embedded web page are opened by its host, not by the main process's call. */
 export async function openDevTools(of?: { windowId?: number; webview?: boolean }): Promise<string | undefined> {
   if (!of?.webview) return callMain(machine, 'open-dev-tools', of)
   await machine.invoke(pageRequestChannel, { type: 'open-devtools' })

@@ -1,5 +1,4 @@
-// What a build ships beside its programs: an archive with the database and the workout files that every installation starts
-// with, and a text that changes with its content.
+// Files that are shipped with a build: an archive with the initial database and the workout files, and a hash of its content.
 import { createWriteStream, mkdirSync, renameSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
@@ -10,7 +9,7 @@ export const archiveName = 'GlimmerFennData.zip'
 export const hashName = 'embedded.hash'
 export const databaseName = 'container.sqlite'
 
-/** The database gets its name last, so one that is there is whole, and so are the files beside it. */
+/** Unpacks the whole archive into the folder. The database gets its final name last, so if it exists, everything is unpacked. */
 export async function unpackArchive(archive: string, folder: string) {
   const database = join(folder, databaseName)
   await intoPlace(database, async (unfinished) => {
@@ -23,7 +22,7 @@ export async function unpackArchive(archive: string, folder: string) {
   chooseJournal(database)
 }
 
-/** Puts only the archive's database under that path. */
+/** Unpacks only the archive's database, to this path. */
 export async function unpackDatabase(archive: string, path: string, log: (...values: unknown[]) => void) {
   await intoPlace(path, async (unfinished) => {
     const zip = await openPromise(archive)
@@ -39,7 +38,10 @@ export async function unpackDatabase(archive: string, path: string, log: (...val
   })
 }
 
-/** With its journals, which SQLite would play into the next file of that name. It needs them itself, so they go last. */
+/**
+ * Deletes a database with its journals: SQLite would otherwise apply them to the next database of this name. The journals go last, because
+ * SQLite needs them as long as the database exists.
+ */
 export function removeDatabase(path: string) {
   for (const journal of ['', '-journal', '-wal', '-shm']) rmSync(`${path}${journal}`, { force: true })
 }

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { MessageBus } from '../core/bus/message-bus'
 import { EntityChangeManager } from './changes'
 
-test('listeners of a table hear of its rows, whoever fails', async () => {
+test('Listeners of a table are called with the ids of its rows, even if another listener fails', async () => {
   const reportError = vi.fn()
   const bus = new MessageBus()
   const changes = new EntityChangeManager(bus, reportError)

@@ -6,18 +6,18 @@ import { workoutRecord } from './tables/rides'
 
 export type Id = number | string
 
-/** What it answers is awaited only to report its failure. */
+/** Called with the ids of changed rows. A promise is only awaited to report its failure. */
 export type ChangeListener = (ids: Id[]) => unknown
 
 type Event = 'saved' | 'deleted'
 const typeOf = { saved: MessageType.EntitiesSaved, deleted: MessageType.EntitiesDeleted } as const
 
-/** Triggers of the database write to these tables whenever a ride is saved or deleted. */
+/** Tables that triggers of the database update whenever a ride is saved or deleted. */
 const copiesOfRides = [activity, cyclingActivity, runningActivity].map((table) => table.tableName)
 
 /**
- * Tells every process which rows of a table were saved or deleted, this one included. The notices carry ids only: who
- * needs the rows reads them.
+ * Tells all processes, including this one, which rows of a table were saved or deleted. The notices contain only ids; listeners read the
+ * rows if they need them.
  */
 export class EntityChangeManager {
   readonly #listeners: Record<Event, Map<string, SimpleEmitter<Id[]>>> = { saved: new Map(), deleted: new Map() }
@@ -30,17 +30,20 @@ export class EntityChangeManager {
     bus.subscribe(typeOf.deleted, ({ name, ids }) => this.#tell('deleted', name, ids))
   }
 
-  /** Answers a function that removes the listener. */
+  /** Returns a function that removes the listener. */
   addEntitiesSavedListener(tableName: string, listener: ChangeListener): () => void {
     return this.#listen('saved', tableName, listener)
   }
 
-  /** Answers a function that removes the listener. */
+  /** Returns a function that removes the listener. */
   addEntitiesDeletedListener(tableName: string, listener: ChangeListener): () => void {
     return this.#listen('deleted', tableName, listener)
   }
 
-  /** This process's listeners have been called when it completes. `source` is the writer's own name for itself. */
+  /**
+   * Resolves after the listeners of this process have been called. `source` identifies the writer, so that it can recognise its own
+   * notices.
+   */
   publishEntitiesSaved(tableName: string, entities: readonly { id: Id }[], source?: string): Promise<void> {
     return this.#publish(
       'saved',
@@ -71,7 +74,7 @@ export class EntityChangeManager {
     })
   }
 
-  /** The rows are written, so a failing subscriber is no failure of the writer. */
+  /** Publishes the notice. Failures are reported, not thrown, because the rows are already written. */
   async #publish(event: Event, name: string, ids: Id[], source?: string) {
     if (!ids.length) return
     try {

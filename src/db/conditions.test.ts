@@ -52,7 +52,7 @@ test.each<[name: string, where: Where<Device>, ids: number[]]>([
   ['part of a text', (d) => d.name.contains('hill'), [3]],
   ['a text that holds it', (d) => and(d.name.isNot(''), d.name.trim().isPartOf('Uphill and Hill')), [1]],
   ['and before or', (d) => and(d.isAnt.is(false), or(d.name.is(null), d.rank.is(2))), [2]],
-])('%s is the same in the database and in memory', (_, where, ids) => {
+])('The condition "%s" finds the same rows in the database and in memory', (_, where, ids) => {
   const { sql, values, test } = where(columnsOf(device))
   expect(rows.filter(test).map(([id]) => id)).toEqual(ids)
   expect(db.prepare(`SELECT e1.id FROM Device e1 WHERE ${sql} ORDER BY id`).pluck().all(values)).toEqual(ids)

@@ -1,4 +1,4 @@
-// Which rows a query takes, written once for the database and for rows in memory:
+// Conditions for queries. The same condition works in the database and for rows in memory:
 //
 //   db.deviceDetails.where((d) => and(d.supportsBluetooth.is(true), d.advertisingData.lower().trim().is(name)))
 import type { SqlValue } from '../platform/machine'
@@ -7,10 +7,10 @@ import type { StoredRow } from './model'
 import type { TableShape } from './shapes'
 
 export interface Condition {
-  /** About a row of the table that the statement calls "e1". */
+  /** The condition as SQL. It refers to the table by the alias "e1". */
   readonly sql: string
   readonly values: readonly SqlValue[]
-  /** The same about a row in memory. */
+  /** Tests the same condition for a row in memory. */
   test(row: StoredRow): boolean
 }
 
@@ -39,7 +39,7 @@ export function columnsOf<R>(shape: TableShape<R>): Columns<R> {
 
 type Stored = NonNullable<SqlValue>
 
-/** Both sides are compared as they are stored. As in SQL, null meets no condition but `is(null)`. */
+/** A column in a condition. Values are compared in their stored form. As in SQL, null only meets the condition `is(null)`. */
 export class Term<T> {
   constructor(
     private readonly sql: string,
@@ -87,12 +87,12 @@ export class Term<T> {
     return this.#where(`INSTR(?, ${this.sql}) > 0`, whole, (stored) => whole.includes(String(stored)))
   }
 
-  /** From A to Z, as SQLite knows no other letters. */
+  /** Converts only A to Z to small letters, like SQLite's LOWER. */
   lower(this: Term<string | null>): Term<string | null> {
     return this.#through('LOWER', (text) => text.replace(/[A-Z]+/g, (letters) => letters.toLowerCase()))
   }
 
-  /** Takes off blanks, and no other white space. */
+  /** Removes spaces at both ends, but no other white space, like SQLite's TRIM. */
   trim(this: Term<string | null>): Term<string | null> {
     return this.#through('TRIM', (text) => text.replace(/^ +| +$/g, ''))
   }
@@ -107,9 +107,12 @@ export class Term<T> {
     return this.#where(`${this.sql} ${operator} ?`, wanted, (stored) => holds(stored, wanted))
   }
 
-  /** The list is a single value of the statement, as SQLite takes at most 32,766 of them. */
+  /**
+   * Tests whether the value is in the list. The list is passed as a single JSON value, because SQLite allows at most 32,766 values in a
+   * statement.
+   */
   #among(operator: string, values: readonly unknown[], wanted: boolean): Condition {
-    // Null is outside an empty list, and of no other list can it be said.
+    // As in SQL, null meets the condition `noneOf([])`, but `noneOf` of no other list.
     if (!values.length) return { sql: wanted ? '0' : '1', values: [], test: () => !wanted }
     const list = new Set(values.map(this.store))
     const sql = `${this.sql} ${operator} (SELECT value FROM json_each(?))`

@@ -13,7 +13,7 @@ let path: string
 let queue: TransactionLockQueue
 const opened: DesktopDbConnection[] = []
 
-/** One connection stands for one process: SQLite sees no difference. */
+/** Opens a connection that stands for another process, which makes no difference to SQLite. */
 function connect(waits = { busy: 300, idle: 200 }) {
   const connection = new DesktopDbConnection(async () => openSqlite(path, mainLease(queue), waits))
   opened.push(connection)
@@ -37,7 +37,7 @@ afterEach(async () => {
   vi.restoreAllMocks()
 })
 
-test('values are stored and read as they are', async () => {
+test('Values can be written and read back without changes', async () => {
   const db = connect()
   const ticks = 638396640000000000
   expect(await db.executeStatement('INSERT INTO Pet (name, born, age) VALUES (?, ?, ?);\n', ['Rex', ticks, true])).toEqual({
@@ -53,7 +53,7 @@ test('values are stored and read as they are', async () => {
   expect(await db.executeStatement("INSERT OR REPLACE INTO Pet (id, name) VALUES (1, 'Max')")).toEqual({ insertId: 1, rowsAffected: 1 })
 })
 
-test('a missing file is not created, and is opened once it is there', async () => {
+test("A missing file isn't created, but it's opened as soon as it exists", async () => {
   const db = connect()
   const there = path
   path = join(folder, 'later.sqlite')
@@ -65,7 +65,7 @@ test('a missing file is not created, and is opened once it is there', async () =
   expect(await names(db)).toEqual([])
 })
 
-test('a transaction is kept whole or not at all', async () => {
+test('A transaction is committed completely or not at all', async () => {
   const db = connect()
   const answer = await db.transaction(async (tx) => {
     await add(tx, 'Rex')
@@ -91,7 +91,7 @@ test('a transaction is kept whole or not at all', async () => {
   expect(await names(db)).toEqual(['Rex', 'Ada'])
 })
 
-test('statements of others wait for the end of a transaction and keep their order', async () => {
+test('Statements outside of a transaction wait for its end and keep their order', async () => {
   const here = connect()
   const elsewhere = connect()
   let others: Promise<unknown>[] = []
@@ -108,7 +108,7 @@ test('statements of others wait for the end of a transaction and keep their orde
   expect((await names(here)).sort()).toEqual(['second', 'third'])
 })
 
-test('what waits for a transaction that waits for it fails and says why', async () => {
+test('A transaction that waits for its own end fails with an explanation', async () => {
   const db = connect()
   const nothingHappens = 'Nothing has happened for 0.2 s in the transaction'
   await expect(db.transaction(() => add(db, 'Rex'))).rejects.toThrow(nothingHappens)
@@ -117,7 +117,7 @@ test('what waits for a transaction that waits for it fails and says why', async 
   expect(await names(db)).toEqual(['Max'])
 })
 
-test('a file that stays busy fails with the error of SQLite, while the process goes on', async () => {
+test("When the file stays locked, a statement fails with SQLite's error, and the process isn't blocked meanwhile", async () => {
   const db = connect()
   const other = new Database(path)
   other.exec('BEGIN IMMEDIATE')
@@ -130,7 +130,7 @@ test('a file that stays busy fails with the error of SQLite, while the process g
   await add(db, 'Rex')
 })
 
-test('the wait for a transaction here takes nothing from the wait for another process', async () => {
+test("Waiting for a transaction of this process doesn't shorten the time to wait for another process", async () => {
   const other = new Database(path)
   const leases = {
     acquire: async () => 'lease',
@@ -152,7 +152,7 @@ test('the wait for a transaction here takes nothing from the wait for another pr
   other.close()
 })
 
-test('closing rolls back and returns the lease', async () => {
+test('Closing a connection rolls its transaction back and releases the lease', async () => {
   const leaver = connect()
   const next = connect()
   await new Promise((begun) => {
@@ -170,7 +170,7 @@ test('closing rolls back and returns the lease', async () => {
   expect(await names(next)).toEqual(['Max'])
 })
 
-test('start-up lends an open database to the connection', async () => {
+test('The connection can use a database that the start-up has already opened', async () => {
   const db = new NodeDbConnection(() => path, mainLease(queue))
   opened.push(db)
   const lent = new Database(':memory:')

@@ -3,35 +3,35 @@ import type { SqliteFile, SqlRecord, SqlValue, Statement, StatementResult } from
 
 type Values = Statement['values']
 
-/** A database file, or a transaction that is open on it. The same in pages and in Node processes. */
+/** A connection to a database file, or to an open transaction. It works the same way in pages and in Node processes. */
 export interface DbConnection {
-  /** Runs any number of statements without values. */
+  /** Runs any number of SQL statements without parameters. */
   executeSql(sql: string): Promise<void>
   executeStatement(sql: string, values?: Values): Promise<StatementResult>
-  /** Runs statements in order; from a page they travel as one message. Those before a failing one stay done. */
+  /** Runs statements in order. A page sends them to its Node process as one message. When one fails, the earlier ones aren't undone. */
   executeStatements(statements: Statement[]): Promise<StatementResult[]>
-  /** Each row is a record under the names that the query gives its columns. */
+  /** Returns each row as a record with the query's column names as keys. */
   readStatement(sql: string, values?: Values): Promise<SqlRecord[]>
-  /** Each row is a list in the order of the query's columns. */
+  /** Returns each row as a list of values, in the order of the query's columns. */
   repositoryReadStatement(sql: string, values?: Values): Promise<SqlValue[][]>
   /**
-   * Runs the work under the write lease of all processes and commits when it's done, or rolls back when it fails. What
-   * the work does through the connection that it's given belongs to the transaction; everything else waits for the end.
+   * Runs `work` in a transaction and commits it, or rolls back when `work` fails. No other process can write meanwhile. Only statements
+   * that use the connection passed to `work` belong to the transaction; all others wait for its end.
    */
   transaction<T>(work: (connection: DbConnection) => Promise<T>, hooks?: TransactionHooks): Promise<T>
-  /** Is this the connection that a transaction gives to its work? */
+  /** True for the connection that a transaction passes to its work. */
   readonly isTransaction: boolean
-  /** Runs a notice of what was written: at once, or when the transaction has been committed. */
+  /** Runs `notice` after the changes are committed: at once when there's no transaction. */
   whenCommitted(notice: () => Promise<void>): Promise<void>
 }
 
 export interface TransactionHooks {
-  /** Its failure rolls back. */
+  /** A failure of this hook rolls the transaction back. */
   beforeCommit?(): unknown
   afterCommit?(): unknown
 }
 
-/** The member database, and the reference rows that come with the application. */
+/** The two databases: the member's data, and the reference data that is shipped with the application. */
 export const IDbConnection: NamedToken<DbConnection> = token('IDbConnection')
 export const IEmbeddedDbConnection: NamedToken<DbConnection> = token('IEmbeddedDbConnection')
 
@@ -93,7 +93,7 @@ class Connection implements DbConnection {
     else await notice()
   }
 
-  /** The console line has no values: they are the member's. */
+  /** Logs failures with the SQL text, but without the parameters, because they may contain the member's data. */
   async #on<T>(operation: string, sql: string | undefined, run: (file: SqliteFile) => Promise<T>): Promise<T> {
     try {
       return await run(await this.file())
@@ -108,7 +108,7 @@ class Connection implements DbConnection {
 export class DesktopDbConnection extends Connection {
   #file?: Promise<SqliteFile>
 
-  /** `open` gives the file, such as `() => machine.sqlite('container.sqlite')`. It never creates one. */
+  /** `open` opens an existing file, for example `() => machine.sqlite('container.sqlite')`. It never creates one. */
   constructor(open: () => Promise<SqliteFile>) {
     super(
       () =>

@@ -14,7 +14,7 @@ import { createTestDatabase, sampleRow } from './test-database'
 const connection = await createTestDatabase()
 const bus = new MessageBus()
 
-/** Each call stands for another process: they share the file and the bus. */
+/** Creates the context of another process. All of them share the file and the bus. */
 function open({ id = 7, locale = null as Locale | null, isManaged = false } = {}) {
   const members = observable({ current: { id, locale } as { id: number; locale: Locale | null } | null })
   const fail = (error: unknown) => expect.fail(String(error))
@@ -24,14 +24,14 @@ function open({ id = 7, locale = null as Locale | null, isManaged = false } = {}
   return { db, signIn }
 }
 
-test('a row goes through the set of each table and comes back equal', async () => {
+test('A row of each table can be saved, read back unchanged and deleted', async () => {
   const { db } = open()
   const sets: DbSet[] = Object.values(db).filter((set) => set?.table)
   expect(sets).toHaveLength(58)
   for (const set of sets) {
     const { tableName } = set.table
     const row = sampleRow(connection, set.table)
-    if (set === db.workoutLevels) continue // A view.
+    if (set === db.workoutLevels) continue // This is a view, which can't be written.
     await set.save({ ...row })
     const read = await set.get(row.id)
     expect(read?.row, tableName).toEqual(row)
@@ -39,7 +39,7 @@ test('a row goes through the set of each table and comes back equal', async () =
   }
 })
 
-test('an open list follows what other processes save and delete', async () => {
+test('An open list follows rows that other processes save and delete', async () => {
   const worker = open().db
   const screen = open({ isManaged: true }).db
   const note = (id: string, title: string, memberId = 7) => ({ id, title, memberId, typeId: AnnotationType.Note, updated: DateTime.now() })
@@ -69,7 +69,7 @@ test('an open list follows what other processes save and delete', async () => {
   expect(await screen.annotations.get('a')).toMatchObject({ title: 'Unseen' })
 })
 
-test('every member sees all their workouts, and their own favourites only', async () => {
+test('Members see all of their workouts, but only their own favourites', async () => {
   const ana = open({ isManaged: true })
   const ben = open({ id: 8 })
   await ana.db.workouts.upsertBatch([1, 2, 3].map((id) => ({ id, name: `W${id}`, creatorId: 1 })))
@@ -96,7 +96,7 @@ test('every member sees all their workouts, and their own favourites only', asyn
   await vi.waitFor(() => expect(own.get().map((row) => row.favorite?.value)).toEqual([true, undefined]))
 })
 
-test('texts read in the language of the member, and are saved in their own', async () => {
+test("Texts are shown in the member's language, but saved in English", async () => {
   const { db, signIn } = open({ isManaged: true, locale: Locale.German })
   const text = (id: number, locale: Locale, description: string) => ({ id, locale, description, updated: DateTime.now() })
   await db.workouts.upsertBatch([10, 11].map((id) => ({ id, name: `Hill ${id}`, description: 'Climb.', creatorId: 1 })))
@@ -124,7 +124,7 @@ test('texts read in the language of the member, and are saved in their own', asy
   await vi.waitFor(() => expect(texts()).toEqual(['Climb.', 'Montez.']))
 })
 
-test('an edit stays until it is saved or taken back, whatever happens to the row', async () => {
+test("An edit is kept until it's saved or undone, even if the row changes meanwhile", async () => {
   const { db } = open({ isManaged: true })
   const updated = DateTime.utc(2024, 5, 1)
   await db.antManufacturers.save({ id: 1, name: 'Acme', updated })
@@ -138,14 +138,14 @@ test('an edit stays until it is saved or taken back, whatever happens to the row
   await vi.waitFor(() => expect(maker.name).toBe('Axis'))
 })
 
-test('a save writes what was edited and no more, and revives nothing', async () => {
+test("Saving writes only the edited fields, and doesn't restore a deleted row", async () => {
   const here = open({ isManaged: true }).db
   const there = open().db
   await here.workouts.upsert({ id: 30, name: 'Hill', creatorId: 1 })
   const workout = (await here.workouts.get(30))!
   const stored = () => connection.db.prepare('SELECT name, tss, hasText FROM Workout WHERE id = 30').get()
   workout.name = 'Steep hill'
-  // Here nobody has heard of it when the save begins.
+  // When this save begins, the window doesn't know the other change yet.
   const saves = [there.workouts.update({ id: 30, tss: 50 }), here.workouts.save(workout)]
   expect({ all: await Promise.all(saves), stored: stored() }).toEqual({
     all: [true, true],
@@ -157,7 +157,7 @@ test('a save writes what was edited and no more, and revives nothing', async () 
   expect(stored()).toBeUndefined()
 })
 
-test('an open list goes by stored texts, and fills when somebody signs in', async () => {
+test('An open list is filtered by the stored texts, and is filled when a member signs in', async () => {
   const { db, signIn } = open({ isManaged: true, locale: Locale.German })
   const updated = DateTime.now()
   await db.workoutProfiles.save({ id: 1, name: 'Base', updated })
@@ -173,7 +173,7 @@ test('an open list goes by stored texts, and fills when somebody signs in', asyn
   await vi.waitFor(() => expect(notes.get().map((row) => row.title)).toEqual(['Early']))
 })
 
-test('a query brings the rows on its paths', async () => {
+test('A query loads the related rows that it includes', async () => {
   const { db } = open()
   await db.planCategories.upsert({ id: 5, name: 'Base', isMasters: true })
   await db.plans.upsert({ id: 3, categoryId: 5, name: 'Base I' })
@@ -198,7 +198,7 @@ test('a query brings the rows on its paths', async () => {
   expect(first?.metrics?.map(({ id }) => id)).toEqual([2, 1])
 })
 
-test('a related row that could not be read comes with the next change', async () => {
+test("A related row that couldn't be read is loaded with the next change", async () => {
   const { db } = open({ isManaged: true })
   await db.workouts.upsertBatch([40, 41].map((id) => ({ id, name: `W${id}`, creatorId: 1 })))
   await db.workoutFavorites.upsert({ id: 40, value: true, isSynchronized: true })
@@ -213,7 +213,7 @@ test('a related row that could not be read comes with the next change', async ()
   stop()
 })
 
-test('an open list of activities follows the rides that the database copies there', async () => {
+test('An open list of activities follows the rides that database triggers copy there', async () => {
   const worker = open().db
   const screen = open({ isManaged: true }).db
   const activities = await screen.activities
@@ -230,7 +230,7 @@ test('an open list of activities follows the rides that the database copies ther
   await vi.waitFor(() => expect(seen()).toEqual([]))
 })
 
-test('what was deleted or belongs to a former member does not come back with a slow answer', async () => {
+test("Deleted rows and those of a previous member don't return with a slow response", async () => {
   const { db, signIn } = open({ isManaged: true, locale: Locale.German })
   await db.workouts.upsert({ id: 20, name: 'Gone', creatorId: 1 })
   const workouts = db.workouts.where((row) => row.id.is(20)).toObservableArray()

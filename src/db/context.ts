@@ -10,7 +10,7 @@ import { DbSet, MemberDbSet, type SetOptions, TranslationDbSet } from './sets'
 import type { TableShape } from './shapes'
 import type { WorkoutRecordRow } from './tables/rides'
 
-/** Whoever knows the signed-in member, as something that can be followed. */
+/** Provides the signed-in member; observable. */
 export interface SignedInMember {
   readonly current: {
     readonly id: number
@@ -19,17 +19,17 @@ export interface SignedInMember {
     hasRole?(role: MemberRole): boolean
   } | null
   readonly timezoneId?: string
-  /** The member's today, as the midnight in UTC. */
+  /** The date of the member's today, as midnight in UTC. */
   readonly todaysDate?: DateTime | null
-  /** Known before the member's row has been read. */
+  /** The member's id, which is known before the member's row has been read. */
   readonly memberId?: number | null
-  /** Has the sets that are needed to know the member. */
+  /** The context with the tables that are needed to know the member, such as the settings. Other contexts use its sets. */
   readonly db?: DbContext
 }
 
 /**
- * Has a set for each table. A window has one context, which is told so by `setIsManagedByScopedContainer` before the first
- * query: from then on to `dispose` it holds the rows that it has read, and they follow every change.
+ * Provides a `DbSet` for each table. The main context of a window calls `setIsManagedByScopedContainer` before its first query. From then
+ * until `dispose`, it keeps all rows that it has read in memory, and these rows follow every change.
  */
 export class DbContext {
   readonly #sets = new Map<TableShape, DbSet>()
@@ -44,7 +44,7 @@ export class DbContext {
     readonly workoutRecordRepository?: Repository<WorkoutRecordRow>,
   ) {}
 
-  /** Where the member lives. */
+  /** The member's time zone or, if it's unknown, the computer's. */
   get timezoneId(): string | undefined {
     return this.memberService.timezoneId ?? this.systemInfoProvider?.timezone
   }
@@ -61,12 +61,12 @@ export class DbContext {
     this.#isManaged = true
   }
 
-  /** Queries still work afterwards, but what they find doesn't change any more. */
+  /** Stops following changes. Queries still work afterwards, but their results no longer update. */
   dispose = () => {
     for (const set of this.#sets.values()) set.dispose()
   }
 
-  /** The set of a table with the column `memberId` has only the signed-in member's rows. */
+  /** Creates the set of a table. If the table has a column `memberId`, the set contains only rows of the signed-in member. */
   protected dataSet<R extends Keyed, E extends Model<R> = PlainModel<R>>(table: TableShape<R>, options?: SetOptions<R, E>): DbSet<R, E> {
     const known = this.memberService.db?.set(table)
     if (known) return known as DbSet<R, E>

@@ -3,21 +3,20 @@ import { restored } from '../core/bus/package'
 import type { SqlValue } from '../platform/machine'
 import type { ColumnShape, TableShape } from './shapes'
 
-/** How one column stores its values: `to` reads a stored value, `from` gives the form that a statement binds. */
+/** Converts the values of a column: `to` from the stored form, `from` into the stored form. */
 export interface Converter<T> {
   to(stored: SqlValue): T
   from(value: T): SqlValue
 }
 
-/** Ticks of 100 ns from 0001-01-01 to 1970-01-01. */
+/** The number of ticks (100 ns each) from 0001-01-01 to 1970-01-01. */
 const ticksAtEpoch = 621355968000000000
 export const ticksPerSecond = 10_000_000
 const ticksPerMillisecond = 10_000
 
 /**
- * Whole seconds only, since their ticks are multiples of 128 and so pass through a JavaScript number without loss.
- * Ticks of other programs may hold milliseconds. They arrive rounded to 128 ticks, hence the half step before the
- * fraction is cut off.
+ * Stores times as ticks, cut to whole seconds. Ticks of whole seconds are multiples of 128, so JavaScript numbers can hold them exactly.
+ * Times from other programs may include milliseconds and are rounded to 128 ticks; half of that (64) is added before the rest is cut off.
  */
 export const ticksDateConverter: Converter<DateTime> = {
   to: (stored) => DateTime.fromMillis(Math.floor((Number(stored) - ticksAtEpoch + 64) / ticksPerMillisecond), { zone: 'utc' }),
@@ -44,13 +43,13 @@ export const booleanConverter: Converter<boolean> = {
   from: (value) => (value ? 1 : 0),
 }
 
-/** JSON text. Times and durations inside it are stored as ISO text and come back as times and durations. */
+/** Stores any value as JSON. Times and durations in it are stored as ISO text and converted back. */
 export const jsonConverter: Converter<any> = {
   to: (stored) => JSON.parse(stored as string, convertJsonValue),
   from: (value) => (value === undefined ? null : JSON.stringify(value, isoText)),
 }
 
-/** The same converter for a column that may be empty. */
+/** Extends the converter for columns that may be null. */
 export function passNull<T>(converter: Converter<T>): Converter<T | null> {
   return {
     to: (stored) => (stored === null || stored === undefined ? null : converter.to(stored)),
@@ -59,17 +58,17 @@ export function passNull<T>(converter: Converter<T>): Converter<T | null> {
 }
 
 const timeOfDayText = /^\d\d:\d\d:\d\d$/
-/** What people write there stays text, though "P90D" reads as a duration. */
+/** Keys whose values members type. They stay text, even if they look like a duration, as "P90D" does. */
 const writtenByPeople = ['Name', 'Notes']
 
-/** What a value inside a stored JSON text stands for, by its form and by the key that it stands under. */
+/** Converts a text in stored JSON to a time or a duration if its form or its key says so. */
 export function convertJsonValue(key: string, value: unknown): unknown {
   if (typeof value !== 'string' || writtenByPeople.includes(key)) return value
   if ((key === 'TimeOfDay' || key === 'TimeOfDate') && timeOfDayText.test(value)) return Duration.fromISOTime(value)
   return restored(value)
 }
 
-/** Turns the rows of one table into records, and the values of records into what a statement binds. */
+/** Converts the rows of a table between their stored form and records. */
 export class ValueConverter<R> {
   constructor(readonly tableShape: TableShape<R>) {}
 
@@ -79,12 +78,12 @@ export class ValueConverter<R> {
     return toStored(column, value, this.tableShape.tableName)
   }
 
-  /** Reads a row of values that stand in the order of the shape, or a record under the names of the columns. */
-  toEntity(row: StoredRow, properties?: readonly string[]): R {
+  /** Converts a row: either a list of values in the order of the table's columns, or a record with column names as keys. */
+  toEntity(row: StoredValues, properties?: readonly string[]): R {
     return this.toEntities([row], properties)[0]!
   }
 
-  toEntities(rows: readonly StoredRow[], properties?: readonly string[]): R[] {
+  toEntities(rows: readonly StoredValues[], properties?: readonly string[]): R[] {
     const { columnsArray, tableName } = this.tableShape
     const columns = properties ? columnsArray.filter((column) => properties.includes(column.propertyName)) : columnsArray
     return rows.map((row) => {
@@ -98,7 +97,7 @@ export class ValueConverter<R> {
   }
 }
 
-type StoredRow = readonly SqlValue[] | Readonly<Record<string, SqlValue>>
+type StoredValues = readonly SqlValue[] | Readonly<Record<string, SqlValue>>
 
 export function fromStored(column: ColumnShape, stored: SqlValue, tableName: string): unknown {
   try {
@@ -121,7 +120,10 @@ function valid<T extends DateTime | Duration>(value: T): T {
   return value
 }
 
-/** Called with the record that holds the value, as the value itself has already been turned into text. */
+/**
+ * A replacer for `JSON.stringify` that writes times and durations as ISO text. It reads the original value from `this`, because `shown` has
+ * already been converted.
+ */
 function isoText(this: any, key: string, shown: unknown) {
   const value = this[key]
   if (DateTime.isDateTime(value)) return value.toUTC().toISO()

@@ -30,7 +30,7 @@ async function contentsOf(path: string): Promise<Record<string, Buffer>> {
   return contents
 }
 
-test('the data is packed whole while others write to it, and outlasts the reset', async () => {
+test("The archive has a complete copy of the data, even while other processes write, and isn't deleted by the reset", async () => {
   for (const name of ['WorkoutRecords/a/1.txt', 'Workouts/2.txt', 'Media/3.png', 'log/4.log', 'log/ble/5.log', 'log_purge']) put(name)
   const path = join(root, 'container.sqlite')
   new Database(path).exec('CREATE TABLE ride (id)').close()

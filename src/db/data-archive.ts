@@ -3,10 +3,10 @@ import { logFolder, newTickId } from '../core/logging/log-files'
 import type { Machine } from '../platform/machine'
 
 const folder = 'AppDataZips'
-/** Whatever has one of these in its name can be had again, or is packed by itself. */
+/** Files and folders with one of these words in their name aren't packed: they can be downloaded again, or are packed separately. */
 const excluded = [folder, 'Media', 'Workouts', logFolder]
 
-/** Packs the data directory for support, in an archive that the next sync uploads. */
+/** Packs the data directory into an archive for support, which the next sync uploads. */
 export class DataArchive {
   constructor(
     private readonly files: FileSystem,
@@ -17,7 +17,7 @@ export class DataArchive {
     const { files } = this
     const archive = `${folder}/${newTickId()}_${memberId}.zip`
     await files.mkdir(folder)
-    // Left by a backup that was cut off.
+    // These files were left by a backup that was interrupted.
     for (const name of await files.getFiles(folder)) if (name.endsWith('.temp')) await files.delete(`${folder}/${name}`)
     const names = (await files.getFiles('')).filter((name) => !excluded.some((part) => name.includes(part)))
     const databases = names.filter((name) => name.endsWith('.sqlite'))
@@ -26,7 +26,7 @@ export class DataArchive {
       for (const { name, path } of copies) await this.#copyDatabase(name, path)
       const paths = (await files.exists(logFolder)) ? await files.getFilesNonLocked(logFolder) : []
       for (const name of names) {
-        // The copies hold what is in the databases' journals.
+        // Leave out the databases and their journals: the copies contain both.
         if (databases.some((database) => name.startsWith(database))) continue
         if (await files.isFile(name)) paths.push(await files.resolve(name))
         else for (const { path } of await files.readDirRecursivly(name, true)) paths.push(path)
@@ -39,12 +39,12 @@ export class DataArchive {
     }
   }
 
-  /** All but the archives. The next start looks for this file. */
+  /** Makes the next start delete all data except the archives. It looks for this file. */
   clearAtNextStart(): Promise<void> {
     return this.files.write('clear_app_data', '')
   }
 
-  /** Other processes may be writing to it. */
+  /** Copies a database while other processes may write to it. */
   async #copyDatabase(name: string, copy: string) {
     const database = await this.open(await this.files.resolve(name))
     try {

@@ -21,7 +21,7 @@ import {
 import { createTestDatabase, sampleRow } from './test-database'
 import { RandomNetwork } from './test-network'
 
-/** `SEED=17 npx vitest run src/db/held-rows.random.test.ts` begins with history 17. */
+/** The number of the first random history. `SEED=17 npx vitest run src/db/held-rows.random.test.ts` begins with history 17. */
 const firstSeed = Number(process.env.SEED ?? 1)
 const histories = 200
 const steps = 40
@@ -54,15 +54,18 @@ class Tables extends DbContext {
   })
 }
 
-/** Rows that come, change and go. */
+/** A table whose rows are created, changed and deleted at random. */
 interface Kind {
   table: TableShape
-  /** How the columns are edited. Only links get a value twice, so that an old one is known when it returns. */
+  /**
+   * Makes a column's new value from a number. Each value is used only once, except in links, so that an old value is recognised when it
+   * returns.
+   */
   edits: { readonly [column: string]: (value: number) => unknown }
-  /** What a screen shows of a row, and what a member must see there. */
+  /** Returns the values that a screen shows of a row. `sql` selects the values that it should show. */
   shows(row: any): unknown[]
   sql: string
-  /** The second thing shown. Some lists have only the rows in which it's positive. */
+  /** The column that is shown second. Some lists contain only rows in which it's positive. */
   balance?: string
   include?: string
 }
@@ -117,10 +120,10 @@ const settings: Kind = {
 }
 const subjects = [[workouts, favorites, texts], [ownWorkouts, links], [notes], [settings]]
 
-test('three windows show what the database has, in whatever order they write, ask and hear of it', async () => {
+test('Three windows show what the database contains, in whatever order they write, read and receive changes', async () => {
   for (let seed = firstSeed; seed < firstSeed + histories; seed++) {
     const { faults } = await History.run(seed, steps)
-    // Whoever has to read the history gets the shortest beginning that fails.
+    // After a failure, find the shortest beginning of the history that also fails.
     for (let length = 1; faults.length && length < steps; length++) {
       const beginning = await History.run(seed, length)
       expect(beginning.faults, `SEED=${seed}\n${beginning.events.join('\n')}\n`).toEqual([])
@@ -129,7 +132,7 @@ test('three windows show what the database has, in whatever order they write, as
   }
 }, 300_000)
 
-/** What each value was, one after the other; undefined where it was gone. */
+/** All values that each key has had, in order; undefined while it was deleted. */
 class Past {
   readonly #values = new Map<string, unknown[]>()
 
@@ -138,7 +141,7 @@ class Past {
   last = (key: string) => this.#values.get(key)?.at(-1)
   clear = () => this.#values.clear()
 
-  /** Answers a fault when a value that was replaced is back. */
+  /** Adds a value. Returns an error text when an earlier value has returned. */
   add(key: string, value: unknown): string | undefined {
     const values = this.#values.get(key) ?? []
     if (value === values.at(-1)) return undefined
@@ -153,7 +156,7 @@ class History {
   readonly faults: string[] = []
   readonly random: Random
   readonly network: RandomNetwork
-  /** Often of one subject, so that the windows meet at the same rows. */
+  /** The tables of this history. They are often related, so that several windows use the same rows. */
   readonly kinds: Kind[]
   readonly #unfinished = new Set<string>()
   readonly #ids = new Map<string, (string | number)[]>()
@@ -200,7 +203,10 @@ class History {
     return ++this.#value
   }
 
-  /** All that a table ever had. None comes again once it's deleted. Two members may have settings and favourites of one id. */
+  /**
+   * Returns all ids that were ever used in a table. A deleted id is never used again. Settings and favourites of two members may have the
+   * same id.
+   */
   idsOf({ table: { tableName, memberKey } }: Kind, { id }: Person): (string | number)[] {
     const key = memberKey ? `${tableName} of ${id}` : tableName
     const ids = this.#ids.get(key) ?? []
@@ -208,7 +214,10 @@ class History {
     return ids
   }
 
-  /** Of the last edits of a column, one for each window, one must be what is stored in the end. Answers a test that it was written. */
+  /**
+   * Records the last edit of a column in each window: in the end, one of them must be stored. Returns a function that tells whether this
+   * edit was written.
+   */
   expect(window: string, { table, row }: Model<any>, column: string, value: unknown): () => boolean {
     const key = keyOf(table, row, column)
     const edit = { value: toStored(table.columns[column]!, value, table.tableName) }
@@ -217,7 +226,7 @@ class History {
     return () => this.#stored.has(key, edit.value) || edits.get(window) !== edit
   }
 
-  /** The work goes on beside all other. */
+  /** Starts asynchronous work without waiting for it, and records its failure. */
   begin(what: string, work: () => Promise<unknown>) {
     const event = `${this.events.push(what)}. ${what}`
     this.#unfinished.add(event)
@@ -250,18 +259,18 @@ const keyOf = ({ tableName, columns }: TableShape, row: any, column: string) =>
 interface Screen {
   kind: Kind
   title: string
-  /** Who was signed in when it was opened. */
+  /** The member who was signed in when the screen was opened. */
   person: Person | null
   rows(): readonly Model<any>[]
   isBalanced?: boolean
-  /** Where it shows a single row. */
+  /** The row, on a screen that shows a single one. */
   row?: Model<any>
 }
 
 class Window {
   readonly #members = observable({ current: null as Person | null }, undefined, { deep: false })
   readonly #db: Tables
-  /** Windows that know single rows only are told of fewer changes. */
+  /** False in windows that open only single rows. They process fewer change notices. */
   readonly #opensLists: boolean
   readonly #screens: (Screen & { shown: unknown[][]; past: Past; close(): void })[] = []
 
@@ -284,7 +293,7 @@ class Window {
   signIn(person: Person | null) {
     this.history.events.push(`${this.name} signs ${person ? `in ${person.id}` : 'out'}`)
     for (const { past } of this.#screens) past.clear()
-    // A new object each time, so that two sign-ins of one member can be told apart.
+    // Use a new object for each sign-in, so that two sign-ins of the same member can be distinguished.
     runInAction(() => (this.#members.current = person && { ...person }))
   }
 
@@ -320,7 +329,7 @@ class Window {
     const { table, balance, include } = kind
     const isBalanced = balance !== undefined && history.random.chance(0.5)
     const title = `${isBalanced ? 'some' : 'all'} of ${table.tableName}`
-    // A link that comes later brings no workout into the window.
+    // This list must load its table: a link that is added later doesn't load its workout.
     const isLoading = kind === ownWorkouts || history.random.chance(0.3)
     this.#begin(`${isLoading ? 'loads and ' : ''}opens ${title}`, async () => {
       if (isLoading) await this.#set(kind).load()
@@ -360,7 +369,7 @@ class Window {
       const isStored = history.expect(this.name, row, column, edit(value))
       for (let pause = history.random.below(4); pause > 1; pause--) await history.network.travel()
       const set = this.#set(kind)
-      // Transactions begin later than other statements.
+      // `saveBatch` uses a transaction, which starts later than other statements.
       if (history.random.chance(0.3)) await set.saveBatch([row])
       else if ((await set.save(row)) && !isStored()) throw new Error("isn't stored")
     })
@@ -371,12 +380,12 @@ class Window {
     if (kind && row) this.#begin(`deletes ${kind.table.tableName} ${row.row.id}`, () => this.#set(kind).delete(row))
   }
 
-  /** To be called when nothing is on the way any more. */
+  /** Compares every screen with the database. Call it when all messages have arrived. */
   check() {
     for (const { kind, title, shown, isBalanced, row, person } of this.#screens) {
       const all = connection.db.prepare(kind.sql).raw().all(this.person) as unknown[][]
       const wanted = all.filter(([id, balance]) => (row ? id === row.row.id : !isBalanced || (balance as number) > 0))
-      // Who has a row open that is deleted, or was a former member's, may keep it as it was.
+      // A screen may keep showing a row that was deleted or belongs to a previous member.
       if (row && (!wanted.length || person !== this.person)) continue
       const [ours, theirs] = [shown, wanted].map((rows) => `${rows.map((row) => JSON.stringify(row)).sort()}`)
       const since = person === this.person ? '' : ' since another sign-in'
@@ -407,7 +416,7 @@ class Window {
     screen.close = autorun(() => {
       this.#lookForOthers(kind, screen.rows())
       screen.shown = screen.rows().map(kind.shows)
-      // Texts return when their translation goes.
+      // Only check the first two values: English texts return when their translation is deleted.
       for (const [id, ...values] of screen.shown) {
         for (const at of [0, 1]) {
           const fault = past.add(`${kind.table.tableName} ${id}: ${at}`, values[at])
@@ -426,7 +435,7 @@ class Window {
 
   #anyRow() {
     const rows = this.#screens.flatMap(({ kind, rows }) => rows().map((row) => ({ kind, row })))
-    // Mostly one of the first, where the windows meet.
+    // Prefer the first rows, so that the windows often edit the same ones.
     return rows[Math.floor(rows.length * this.history.random.next() ** 3)]
   }
 }

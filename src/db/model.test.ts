@@ -30,7 +30,7 @@ class Guest extends Rider {
   }
 }
 
-test('who follows a derived value hears of a change once, and nothing is worked out twice', () => {
+test('Observers of a computed getter run once per change, and nothing is computed twice', () => {
   const guest = new Guest({ id: 1, name: 'Ana', ftp: 200, weightKg: 50 }, 'Hill')
   const seen: string[] = []
   const stop = autorun(() => seen.push(`${guest.label} ${guest.ftpPerKg}`))

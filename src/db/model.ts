@@ -5,25 +5,28 @@ import { loadRelated, relatedTo } from './related-rows'
 import type { DbSet } from './sets'
 import type { TableShape } from './shapes'
 
-/** The values of a row as SQLite gave them, in the order of the table's columns. */
+/** The stored values of a row, in the order of the table's columns. */
 export type StoredRow = readonly SqlValue[]
 
-/** A write of edits. */
+/** A write operation that saves edits of one or more rows. */
 export interface Save {
-  /** Infinity until it's done. Answers to later questions than this know what it wrote. */
+  /**
+   * The number of the latest query that had started when the write finished; Infinity until then. Only later queries return the written
+   * values.
+   */
   question: number
   hasFailed?: boolean
-  /** False when a row had been deleted. */
+  /** Resolves to false when a row had been deleted. */
   done?: Promise<boolean>
 }
 
-/** The object of a row whose class has nothing of its own. */
+/** The type of a row's object when the table has no class of its own. */
 export type PlainModel<R extends object> = Model<R> & R
 
 export type ModelClass<R extends object, E = PlainModel<R>> = new (source: R | StoredRow, dbSet?: DbSet<any, any>) => E
 
 /**
- * The base of the classes for the rows of a table:
+ * Returns the base class for the rows of a table:
  *
  *   class CustomPlanPhase extends modelOf(customPlanPhase) {
  *     declare readonly plan?: Plan | null
@@ -33,9 +36,8 @@ export type ModelClass<R extends object, E = PlainModel<R>> = new (source: R | S
  *     }
  *   }
  *
- * Each column is a property, and so are the related rows that the class declares and the context has a navigation for.
- * Screens follow what they read: the whole row is one observable, and the getters of the class are derived values, made
- * when a screen first reads them.
+ * Each column becomes a property, and so does each related row that the class declares and the context has a navigation for. Screens
+ * observe the rows that they read. All getters of the class become MobX computed values: see README.md.
  */
 export function modelOf<R extends object>(shape: TableShape<R>): ModelClass<R> {
   class Row extends Model<R> {}
@@ -55,7 +57,7 @@ export function modelOf<R extends object>(shape: TableShape<R>): ModelClass<R> {
   return Row as unknown as ModelClass<R>
 }
 
-/** Gives a class the properties that it declares for related rows. */
+/** Adds the properties for related rows that the class declares. */
 export function addNavigation(type: ModelClass<any, any>, names: readonly string[]) {
   for (const name of names.filter((name) => !(name in type.prototype))) {
     Object.defineProperty(type.prototype, name, {
@@ -68,8 +70,8 @@ export function addNavigation(type: ModelClass<any, any>, names: readonly string
 }
 
 /**
- * A row with the edits that aren't saved yet, which the whole window sees. A column is converted when it's first read: a time
- * takes 680 bytes, and most are never looked at. Of an object that was never stored, everything is an edit.
+ * A row together with its unsaved edits, which the whole window shares. Columns are converted when they are first read: a `DateTime` takes
+ * 680 bytes, and most are never read. In an object that was never saved, all columns count as edits.
  */
 export class Model<R extends object> {
   declare readonly table: TableShape<R>
@@ -77,11 +79,11 @@ export class Model<R extends object> {
   #stored?: StoredRow
   #converted?: Partial<Record<keyof R, unknown>>
   #edits?: Partial<R>
-  /** What was written, or is being written, since the row was read. */
+  /** Values that were written, or are being written, since the row was last read. */
   #written?: Map<string, { value: unknown; save: Save }>
   #attached?: Map<string, unknown>
   #derived?: Map<() => unknown, IComputedValue<unknown>>
-  /** Made for the first who follows the row. */
+  /** Created when the row is first observed. */
   #changes?: IAtom
 
   constructor(source: R | StoredRow, dbSet?: DbSet<any, any>) {
@@ -91,7 +93,7 @@ export class Model<R extends object> {
     deriveGetters(new.target.prototype)
   }
 
-  /** Where it comes from, or where it was saved. */
+  /** The set that the row was read from or saved to. */
   get dbSet(): DbSet<any, any> | undefined {
     return this.#dbSet
   }
@@ -104,30 +106,36 @@ export class Model<R extends object> {
     return this.#stored !== undefined
   }
 
-  /** Not followed. */
+  /** The row as it's stored. Reading it isn't observed. */
   get stored(): StoredRow | undefined {
     return this.#stored
   }
 
-  /** The value that a column had when the row was stored, or is going to have. Not followed. */
+  /** Returns the stored value of a column or, for a new object, the value that will be stored. Reading it isn't observed. */
   storedIn(column: keyof R): SqlValue {
     const shape = this.table.columns[column]
     return this.#stored ? this.#stored[shape.at]! : toStored(shape, this.#edits?.[column], this.table.tableName)
   }
 
-  /** As it's stored, in its own language. Copy this, and not the object itself, whose columns belong to its class. */
+  /**
+   * The stored row without edits, with texts in their original language. To copy a row, copy this and not the object: its columns are
+   * properties of its class.
+   */
   get row(): R {
     this.#follow()
     if (!this.#stored) return this.#edits as R
     return Object.fromEntries(Object.keys(this.table.columns).map((column) => [column, this.#read(column as keyof R)])) as R
   }
 
-  /** The same with the edits. */
+  /** The stored row with its edits. */
   get edited(): R {
     return { ...this.row, ...this.#edits }
   }
 
-  /** What the property of a column answers: its edit, else the text in the member's language, else what is stored. */
+  /**
+   * Returns the value that the column's property shows: the edit if there is one, else the text in the member's language, else the stored
+   * value.
+   */
   read(column: string): unknown {
     this.#follow()
     if (this.#edits && column in this.#edits) return this.#edits[column as keyof R]
@@ -135,13 +143,16 @@ export class Model<R extends object> {
     return this.dbSet?.translated(this, column) ?? this.#read(column as keyof R)
   }
 
-  /** Edits the columns, in one change. One that gets back its stored value isn't edited any more. */
+  /** Edits several columns in a single change. A column that is set back to its stored value no longer counts as edited. */
   assign(changes: Partial<R>) {
     this.#edits = this.#unlikeStored({ ...this.#edits, ...changes })
     this.#changes?.reportChanged()
   }
 
-  /** Answers the edits that no other save has taken along: all columns of a new object. */
+  /**
+   * Marks the edits as being saved and returns them. Edits that another running save already includes are left out. For a new object, these
+   * are all columns.
+   */
   beginSave(save: Save, dbSet: DbSet<any, any>): Partial<R> {
     this.#dbSet ??= dbSet
     const edits = Object.entries(this.#edits ?? {}).filter(([column, value]) => {
@@ -153,12 +164,12 @@ export class Model<R extends object> {
     return Object.fromEntries(edits) as Partial<R>
   }
 
-  /** Those whose values haven't been read since. */
+  /** Saves whose written values haven't been read back yet. */
   get saves(): readonly Save[] {
     return [...(this.#written?.values() ?? [])].map(({ save }) => save).filter((save) => !save.hasFailed)
   }
 
-  /** The row was read again. Edits stay, unless they had been written when the question was asked. */
+  /** Updates the row with newly read values. Edits are kept, unless they were written before this query started. */
   take(stored: StoredRow, question = Number.POSITIVE_INFINITY) {
     const before = this.#stored
     const edits = this.#edits ?? {}
@@ -171,30 +182,33 @@ export class Model<R extends object> {
     if (!this.#written?.size) this.#written = undefined
     this.#stored = stored
     this.#edits = this.#unlikeStored(kept as Partial<R>)
-    // What stays the same stays the same object, so that nobody who follows it has to look again.
+    // Keep the converted values of unchanged columns, so that their observers needn't run.
     const converted = Object.keys(this.#converted ?? {}) as (keyof R)[]
     for (const column of converted) if (!isSame(before, stored, this.table.columns[column].at)) delete this.#converted![column]
     const hasChanged = stored.some((_, at) => !isSame(before, stored, at)) || countOf(this.#edits) !== countOf(edits)
     if (hasChanged) this.#changes?.reportChanged()
   }
 
-  /** The row or rows of a navigation: null or none until they have been read. */
+  /** Returns the related row or rows of a navigation; null or an empty list until they have been read. */
   related(name: string): unknown {
     return this.dbSet?.held ? relatedTo(this, name) : this.#attached?.get(name)
   }
 
-  /** Reads them, for those who need to know now whether there are any: "workout.favorite". */
+  /** Loads related rows. Call it before code that must know whether there are any. `path` is like "workout.favorite". */
   async load(path: string): Promise<void> {
     if (this.dbSet) await loadRelated(this.dbSet, [this], path.split('.'))
   }
 
-  /** For contexts that hold nothing. */
+  /** Sets related rows, in contexts that hold no rows in memory. */
   attach(name: string, related: unknown) {
     this.#attached ??= new Map()
     this.#attached.set(name, related)
   }
 
-  /** Nothing keeps the value current for a reader who doesn't follow it, so that one gets it made anew. */
+  /**
+   * Returns the value of a getter. Observers get a cached computed value; outside of observers it's computed at each call, because MobX
+   * doesn't keep unobserved values current.
+   */
   derive(getter: () => unknown) {
     if (!_isComputingDerivation()) return getter.call(this)
     this.#derived ??= new Map()
@@ -218,7 +232,7 @@ export class Model<R extends object> {
     return this.#converted[column]
   }
 
-  /** An edit that is being written stays one, even when the member takes it back. */
+  /** Removes edits that equal the stored value. An edit that is being written stays, even if the member undoes it. */
   #unlikeStored(edits: Partial<R>): Partial<R> | undefined {
     if (!this.#stored) return edits
     const { columns, tableName } = this.table
@@ -239,7 +253,7 @@ export class Model<R extends object> {
 const countOf = (edits: object | undefined) => Object.keys(edits ?? {}).length
 const isSame = (one: StoredRow | undefined, other: StoredRow, at: number) => one?.[at] === other[at]
 
-/** Prototypes whose getters stay as they are: those of this file, and those that are derived values already. */
+/** Prototypes whose getters needn't be converted: the base classes, and those that are converted already. */
 const settled = new WeakSet<object>([Model.prototype])
 
 function deriveGetters(prototype: object) {

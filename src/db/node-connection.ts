@@ -3,7 +3,7 @@ import type { WriteLease } from '../core/transactions'
 import { DesktopDbConnection } from './connection'
 import { OpenSqliteFile, openDatabase } from './sqlite'
 
-/** The connection of a Node process, where the open database can be had and exchanged. Start-up and migrations do so. */
+/** The database connection of a Node process. Start-up and migrations can access the open database and replace it. */
 export class NodeDbConnection extends DesktopDbConnection {
   #db?: Database.Database
 
@@ -26,7 +26,9 @@ export class NodeDbConnection extends DesktopDbConnection {
     return this.db.inTransaction
   }
 
-  /** Uses this database from now on, without closing the one before. Without one, the next use opens the file again. */
+  /**
+   * Uses this database from now on, without closing the previous one. Called without a database, it opens the file again at the next use.
+   */
   supplyConnection(db?: Database.Database) {
     this.forget()
     this.#db = db
@@ -41,13 +43,13 @@ export class NodeDbConnection extends DesktopDbConnection {
 
 let hasOpenedFile = false
 
-/** For whoever needs a file for a while and closes it again. It must exist. */
+/** Opens an existing database file for a short time. The caller must close it. */
 export function createConnection(path: string): Database.Database {
   hasOpenedFile = true
   return openDatabase(path)
 }
 
-/** An empty database in memory. */
+/** Creates an empty database in memory. */
 export function createTestConnection(): Database.Database {
   if (hasOpenedFile) {
     throw new Error(

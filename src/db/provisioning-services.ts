@@ -13,7 +13,7 @@ import { IDbConnection, IEmbeddedDbConnection } from './connection'
 import { importMigrations, type MigrationServices, ordinaryMigrations } from './migrations'
 import { MigrationRunner } from './migrations/runner'
 import type { NodeDbConnection } from './node-connection'
-import { DatabaseProvisioning, type Surroundings } from './provisioning'
+import { DatabaseProvisioning, type ProvisioningOptions } from './provisioning'
 
 const migrationServices = (container: Container): MigrationServices => ({
   fileSystem: container.get(FileSystem),
@@ -22,7 +22,7 @@ const migrationServices = (container: Container): MigrationServices => ({
   crashReports: container.get(RaygunNodeErrorHandler),
 })
 
-const surroundings = (container: Container): Surroundings => ({
+const options = (container: Container): ProvisioningOptions => ({
   dataDirectory: container.get(FileSystem).getGlimmerFennDataPath(),
   // The build puts the archive beside the folder of its programs.
   installation: dirname(dirname(fileURLToPath(import.meta.url))),
@@ -30,7 +30,7 @@ const surroundings = (container: Container): Surroundings => ({
   isBeta: container.get(SystemInfoProvider).isBeta,
 })
 
-/** For the main process, where both connections are a `NodeDbConnection`. */
+/** The services that create and update the databases, for the main process. There, both connections are a `NodeDbConnection`. */
 export const provisioning = [
   one(MigrationRunner, [
     derived(Container, (container) => ordinaryMigrations(migrationServices(container))),
@@ -38,7 +38,7 @@ export const provisioning = [
     logger('MigrationRunner'),
   ]),
   one(DatabaseProvisioning, [
-    derived(Container, surroundings),
+    derived(Container, options),
     MigrationRunner,
     IDbConnection as NamedToken<NodeDbConnection>,
     IEmbeddedDbConnection as NamedToken<NodeDbConnection>,

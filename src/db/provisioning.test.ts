@@ -38,7 +38,7 @@ function query(name: string, sql: string) {
   }
 }
 
-test('a first start brings both databases and encrypted workouts; the next one has nothing to do', async () => {
+test('The first start creates both databases and encrypted workouts, and the next start has nothing to do', async () => {
   const before = process.cpuUsage()
   expect(await start(data, installation)).toEqual({
     endpoint: productionEndpoint,
@@ -46,7 +46,7 @@ test('a first start brings both databases and encrypted workouts; the next one h
     work: 'install',
     ran: ['Default Database', 'Embedded Database'].flatMap((tag) => [`${tag}: EncryptWorkoutFiles`, `${tag}: ImportDeviceData_Import`]),
   })
-  // Other programs' work doesn't count.
+  // Measure the CPU time of this process, which other programs don't affect.
   const { user, system } = process.cpuUsage(before)
   expect((user + system) / 1e6, 'seconds').toBeLessThan(5)
   for (const name of ['container.sqlite', 'embedded_static.sqlite']) {
@@ -66,7 +66,7 @@ test('a first start brings both databases and encrypted workouts; the next one h
   expect(await start(data, installation)).toMatchObject({ work: undefined, ran: [] })
 })
 
-test('another web service begins with new data', async () => {
+test('After a change to another web service, the application starts with new data', async () => {
   await start(data, installation)
   writeFileSync(inData('notes.txt'), '')
   writeFileSync(inData('endpoint.txt'), 'https://other.test/\n')
@@ -76,7 +76,7 @@ test('another web service begins with new data', async () => {
   expect(await start(data, installation)).toMatchObject({ endpointDidChange: false, work: undefined })
 })
 
-test("an older edition's favourites and devices come along once", async () => {
+test('Favourites and devices of an older edition are imported once', async () => {
   const older = join(data, '..', process.platform === 'darwin' ? 'production' : 'Desktop/Stable')
   mkdirSync(older, { recursive: true })
   const db = new Database(join(older, 'container.sqlite'))
@@ -140,8 +140,8 @@ test("an older edition's favourites and devices come along once", async () => {
   expect(imported()).toEqual(expected)
 })
 
-test('a start that is killed while it unpacks is made good by the next one', async () => {
-  // A pipe that nobody reads holds the process up at the last workout.
+test('When a start is killed while it unpacks the archive, the next one completes it', async () => {
+  // Writing to a pipe without a reader blocks the process at the last workout.
   const [previous, last] = [...workoutTexts.keys()].slice(-2).map((id) => inData(`Workouts/${id}.txt`))
   mkdirSync(inData('Workouts'))
   execFileSync('mkfifo', [last!])
@@ -162,7 +162,7 @@ test('a start that is killed while it unpacks is made good by the next one', asy
   expect(query('container.sqlite', 'SELECT COUNT(*) FROM Workout')).toEqual([[50]])
 })
 
-test('a damaged archive leaves no database behind, and a damaged database stays', async () => {
+test("A damaged archive leaves no database behind, and a damaged database isn't deleted", async () => {
   const broken = join(data, '..', 'broken installation')
   mkdirSync(broken)
   copyFileSync(join(installation, 'embedded.hash'), join(broken, 'embedded.hash'))
@@ -176,11 +176,11 @@ test('a damaged archive leaves no database behind, and a damaged database stays'
   expect(readFileSync(inData('container.sqlite'), 'utf8')).toBe('rides'.repeat(1000))
 })
 
-test("a new build's reference rows replace the old ones, whatever an interrupted write has left", async () => {
+test('The reference data of a new build replaces the old one, even after an interrupted write', async () => {
   await start(data, installation)
   const path = inData('embedded_static.sqlite')
   const db = new Database(path)
-  // Without waiting for the disk, a journal counts as soon as it's written.
+  // With `synchronous = OFF`, SQLite treats a journal as valid before it has reached the disk.
   db.pragma('synchronous = OFF')
   db.exec("UPDATE Trainer SET name = 'old'; BEGIN; UPDATE Trainer SET name = 'older'")
   copyFileSync(`${path}-journal`, `${path}-copy`)
@@ -196,7 +196,7 @@ test("a new build's reference rows replace the old ones, whatever an interrupted
   expect(query('embedded_static.sqlite', "SELECT COUNT(*) FROM Trainer WHERE name LIKE 'old%'")).toEqual([[0]])
 })
 
-test('reference rows that are damaged are unpacked again', async () => {
+test('Damaged reference data is unpacked again', async () => {
   await start(data, installation)
   const path = inData('embedded_static.sqlite')
   const whole = readFileSync(path)
@@ -213,14 +213,14 @@ test('reference rows that are damaged are unpacked again', async () => {
   expect((await start(data, installation)).ran).toEqual([])
 })
 
-test('the database gets a write-ahead log, also one that an older version left, except where processes share no memory', async () => {
+test("The database uses a write-ahead log, except where processes can't share memory", async () => {
   const journal = () => query('container.sqlite', 'PRAGMA journal_mode')
   await start(data, installation)
   expect(journal()).toEqual([['wal']])
   query('container.sqlite', 'PRAGMA journal_mode = DELETE')
   await start(data, installation)
   expect(journal()).toEqual([['wal']])
-  // That can't be mapped into memory.
+  // A pipe can't be mapped into memory.
   execFileSync('mkfifo', [inData('container.sqlite-shm')])
   await start(data, installation)
   expect(journal()).toEqual([['delete']])

@@ -14,11 +14,11 @@ import { completeExchange, exchangeDataDirectory } from './set-aside'
 import { chooseJournal } from './sqlite'
 import { globalSetting } from './tables/system'
 
-export interface Surroundings {
+export interface ProvisioningOptions {
   dataDirectory: string
-  /** Where the build has put the archive and its hash. */
+  /** The folder of the installed application, which contains the archive and its hash. */
   installation: string
-  /** The web service's address unless the member has chosen another. */
+  /** The address of the web service, unless the member has chosen another. */
   productionEndpoint: string
   isBeta: boolean
 }
@@ -31,21 +31,24 @@ export interface EndpointCheck {
 const staticDatabaseName = 'embedded_static.sqlite'
 const endpointSetting = 'http.client.api.endpoint'
 
-/** Puts both databases into the data directory and brings them up to date, before any other process opens them. */
+/** Creates both databases in the data directory and updates them, before any other process opens them. */
 export class DatabaseProvisioning {
   constructor(
-    private readonly surroundings: Surroundings,
+    private readonly options: ProvisioningOptions,
     private readonly migrationRunner: MigrationRunner,
-    /** The member's database and the reference rows. Both are closed again afterwards. */
+    /** Connections to the member's data and to the reference data. Both are closed again afterwards. */
     private readonly connection: NodeDbConnection,
     private readonly embeddedConnection: NodeDbConnection,
-    /** Tagged "Embedded Database". */
+    /** The logger with the tag "Embedded Database". */
     private readonly embeddedLog: Pick<TaggedLogger, 'logWithoutIndexing'>,
   ) {}
 
-  /** The address of the web service. Data that came from another one is set aside: it may hold rides that were never uploaded. */
+  /**
+   * Returns the address of the web service. If the present data belongs to another service, its directory is set aside instead of deleted:
+   * it may contain rides that were never uploaded.
+   */
   checkEndpointChange(): EndpointCheck {
-    const { dataDirectory, productionEndpoint } = this.surroundings
+    const { dataDirectory, productionEndpoint } = this.options
     completeExchange(dataDirectory)
     const chosen = this.#inData('endpoint.txt')
     const endpoint = (existsSync(chosen) && readFileSync(chosen, 'utf8').trim()) || productionEndpoint
@@ -67,11 +70,11 @@ export class DatabaseProvisioning {
         }
       },
     })
-    // What comes back is as it was.
+    // Data that was set aside earlier and is used again counts as unchanged.
     return { endpoint, endpointDidChange: !existsSync(database) }
   }
 
-  /** Before work that the member has to wait for, `onWork` says which it is. */
+  /** Creates or updates the databases. Before work that the member has to wait for, calls `onWork` with its kind. */
   async prepareDatabases({ endpoint, endpointDidChange }: EndpointCheck, onWork: (work: 'install' | 'update') => unknown = () => {}) {
     try {
       const exists = existsSync(this.#inData(databaseName))
@@ -80,7 +83,8 @@ export class DatabaseProvisioning {
         await this.provisionContainerDatabase()
       }
       await this.ensureEmbeddedDbIsInitialized()
-      // The archive's plans may differ from those of another web service. Their categories are no part of any sync.
+      // The archive's plans may differ from those of another web service, so they are deleted and synchronised. Plan categories stay,
+      // because they aren't synchronised.
       if (endpointDidChange) await this.connection.executeSql('DELETE FROM Plan')
       await this.connection.executeStatement('INSERT OR REPLACE INTO GlobalSetting (id, value) VALUES (?, ?)', [endpointSetting, endpoint])
     } finally {
@@ -90,7 +94,7 @@ export class DatabaseProvisioning {
   }
 
   async provisionContainerDatabase() {
-    const { dataDirectory, installation, isBeta } = this.surroundings
+    const { dataDirectory, installation, isBeta } = this.options
     const archive = join(installation, archiveName)
     if (existsSync(this.#inData(databaseName))) console.log(`Sqlite file already exists at ${dataDirectory}.`)
     else {
@@ -109,7 +113,7 @@ export class DatabaseProvisioning {
     await this.connection.executeStatement(sql, values)
   }
 
-  /** False when there are no reference rows to be had, which the next start tries again. The application runs without. */
+  /** Returns false when the reference data can't be unpacked. The application then runs without it, and the next start tries again. */
   async ensureEmbeddedDbIsInitialized(): Promise<boolean> {
     if (!(await this.ensureEmbeddedDb())) {
       this.embeddedLog.logWithoutIndexing('Failed to extract embedded database, aborting.')
@@ -121,10 +125,10 @@ export class DatabaseProvisioning {
     return true
   }
 
-  /** Takes the reference rows of a new build. Their hash comes last, so that a start that was cut off is made good. */
+  /** Unpacks the reference data of a new build. The hash is written last, so that an interrupted attempt is repeated at the next start. */
   async ensureEmbeddedDb(): Promise<boolean> {
     const log = (...values: unknown[]) => this.embeddedLog.logWithoutIndexing(...values)
-    const { installation } = this.surroundings
+    const { installation } = this.options
     const shippedHash = join(installation, hashName)
     const hash = this.#inData(hashName)
     const target = this.#inData(staticDatabaseName)
@@ -153,12 +157,12 @@ export class DatabaseProvisioning {
     return true
   }
 
-  /** Early releases knew the production service only and recorded nothing. */
+  /** Early releases recorded no address, because they only used the production service. */
   #recordedEndpoint(path: string): string {
     try {
       chooseJournal(path)
       const recorded = readOne(path, 'SELECT value FROM GlobalSetting WHERE id = ?', endpointSetting)
-      return (recorded as string | undefined) ?? this.surroundings.productionEndpoint
+      return (recorded as string | undefined) ?? this.options.productionEndpoint
     } catch (error: any) {
       const advice = /^SQLITE_(CORRUPT|ERROR|NOTADB)/.test(error.code)
         ? ' It may hold rides that were not uploaded, so it stays as it is. Keep a copy for the support team and move the file away to start anew.'
@@ -168,11 +172,14 @@ export class DatabaseProvisioning {
   }
 
   #inData(name: string) {
-    return join(this.surroundings.dataDirectory, name)
+    return join(this.options.dataDirectory, name)
   }
 }
 
-/** Reads the whole file, which takes some milliseconds. An empty one is whole too, to SQLite. */
+/**
+ * Checks a database by reading the whole file, which takes some milliseconds. It must also contain a migration, because SQLite considers an
+ * empty file valid.
+ */
 function isWhole(path: string): boolean {
   try {
     return readOne(path, 'PRAGMA quick_check') === 'ok' && readOne(path, 'SELECT 1 FROM Migration') !== undefined
@@ -193,7 +200,10 @@ function readOne(path: string, sql: string, ...values: unknown[]): unknown {
   }
 }
 
-/** The database goes last, so that whoever looks at it to decide on this repeats what was cut off. */
+/**
+ * Deletes everything in the data directory except the kept files. The database goes last: as long as it exists, an interrupted call is
+ * repeated.
+ */
 export function emptyDataDirectory(directory: string, isKept: (name: string) => boolean) {
   for (const name of readdirSync(directory)) {
     if (!isKept(name) && !name.startsWith(databaseName)) rmSync(join(directory, name), { recursive: true, force: true })

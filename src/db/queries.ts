@@ -9,20 +9,20 @@ import type { Keyed } from './repository'
 import type { DbSet } from './sets'
 import type { ColumnShape } from './shapes'
 
-/** The names of the properties under which an entity has the rows that belong to it. Its class declares them as optional. */
+/** The names of an entity's properties that contain related rows. The class declares them as optional. */
 export type Navigation<E> = {
   [P in keyof E]-?: 0 extends 1 & E[P] ? never : undefined extends E[P] ? (RelatedBy<E, P> extends never ? never : P) : never
 }[keyof E] &
   string
 type RelatedBy<E, P extends keyof E> = Extract<NonNullable<E[P]> extends readonly (infer Item)[] ? Item : NonNullable<E[P]>, Model<any>>
 
-/** A navigation, or one of the rows behind it: "plan.planCategory". */
+/** The path to related rows: a property such as "plan", or a property of these rows, such as "plan.planCategory". */
 export type Path<E> = 0 extends 1 & E
   ? string
   : Navigation<E> | { [P in Navigation<E>]: `${P}.${Navigation<RelatedBy<E, P>>}` }[Navigation<E>]
 
 /**
- * What is wanted of a set. Each call but the last returns the same query.
+ * A query for the rows of a table. Each method returns the same query, except the last one in the chain, which runs it:
  *
  *   db.activities.where((a) => a.type.is(ActivityType.Cycling)).include('metrics').orderBy('dateTime').toArrayAsync()
  */
@@ -40,7 +40,7 @@ export class EntityQuery<R extends Keyed, E extends Model<R>> {
     return this
   }
 
-  /** Loads the related rows, too. Of a navigation that must lead somewhere, rows without a related one are left out. */
+  /** Also loads related rows. If the relation is required (INNER), rows without a related one are left out. */
   include(...paths: Path<E>[]): this {
     this.#paths.push(...paths)
     return this
@@ -69,12 +69,12 @@ export class EntityQuery<R extends Keyed, E extends Model<R>> {
     return (await this.take(1).toArrayAsync())[0]
   }
 
-  /** As SQLite gives them. */
+  /** Returns the rows in their stored form. */
   read(): Promise<readonly StoredRow[]> {
     return this.#read(this.dbSet.table.columnsArray, this.dbSet.heldScope())
   }
 
-  /** Plain records of the given columns, which nothing keeps current. */
+  /** Returns plain records with the given columns. They don't follow later changes. */
   async select<P extends keyof R>(...columns: P[]): Promise<Pick<R, P>[]> {
     const { queryBuilder, valueConverter } = this.dbSet.repository
     const selected = queryBuilder.selectedColumns({ columns: columns.length ? columns : undefined })
@@ -82,8 +82,9 @@ export class EntityQuery<R extends Keyed, E extends Model<R>> {
   }
 
   /**
-   * All that the window holds and the query's condition takes, kept current. Order, skip and take count for the loading. The
-   * condition goes by what is stored, as in the database: by the original texts, and without edits.
+   * Returns an observable list of all rows in the window's memory that meet the condition. It follows every change. Order, `skip` and
+   * `take` only affect which rows are loaded. The condition is tested with the stored values, without edits and translations, like in the
+   * database.
    */
   async toObservableArray(): Promise<IComputedValue<readonly E[]>> {
     let asked = this.dbSet.held
@@ -94,7 +95,7 @@ export class EntityQuery<R extends Keyed, E extends Model<R>> {
     const find = () => {
       const { held } = this.dbSet
       if (held && held !== asked) {
-        // Somebody else has signed in.
+        // Another member has signed in, so load that member's rows.
         asked = held
         this.toArrayAsync().catch(() => (asked = undefined))
       }
@@ -103,7 +104,7 @@ export class EntityQuery<R extends Keyed, E extends Model<R>> {
     return computed(find, { equals: areSame })
   }
 
-  /** The same by keys. */
+  /** Returns the same rows as `toObservableArray`, grouped by key. */
   async toMap<K>(key: (entity: E) => K): Promise<IComputedValue<ReadonlyMap<K, E[]>>> {
     const entities = await this.toObservableArray()
     return computed(() => groupBy(entities.get(), key))

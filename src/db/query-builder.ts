@@ -3,30 +3,30 @@ import type { Id } from './changes'
 import { ticksPerSecond, ValueConverter } from './converters'
 import type { ColumnShape, TableShape } from './shapes'
 
-export type Member = number | null
+export type MemberId = number | null
 
-/** What each property must be: a value, null, one of a list, or within two values. */
+/** The required value of each property: a single value, null, a list of allowed values, or a range. */
 export type Filter<R> = { readonly [P in keyof R]?: R[P] | readonly R[P][] | { between: { low: R[P]; high: R[P] } } }
 
 export type Order<R> = keyof R | { key: keyof R; direction: 'ASC' | 'DESC' }
 
 export interface Selection<R> {
   filter?: Filter<R>
-  /** What no property may be. */
+  /** Rows with these values are left out. */
   exclude?: Filter<R>
   orderBy?: Order<R> | readonly Order<R>[]
   limit?: { limit: number; offset: number }
   columns?: readonly (keyof R)[]
   columnsExcluded?: readonly (keyof R)[]
-  /** Text behind the table's name; it's given the name that the table has in the statement. */
+  /** Returns SQL that is added after the table's name, such as a JOIN. `alias` is the table's name in the statement. */
   joinConstraint?(alias: string): string
 }
 
 type Built = Required<Statement>
 
 /**
- * Writes the statements of one table. Where several members may have a row of the same id, each statement that names
- * an id names the member, too.
+ * Builds the SQL statements for a table. In tables where several members may have a row with the same id, every statement with an id also
+ * contains the member.
  */
 export class QueryBuilder<R extends object> {
   readonly primaryKey: ColumnShape
@@ -66,31 +66,31 @@ export class QueryBuilder<R extends object> {
     })
   }
 
-  buildFindQuery(id: Id, member: Member = null): Built {
+  buildFindQuery(id: Id, member: MemberId = null): Built {
     return this.#byKey(`SELECT ${this.#names} FROM ${this.#table}`, '= ?', this.#stored('id', id), member)
   }
 
-  buildGetQuery(ids: readonly Id[], member: Member = null): Built {
+  buildGetQuery(ids: readonly Id[], member: MemberId = null): Built {
     return this.#byKey(`SELECT ${this.#names} FROM ${this.#table}`, inList, this.#storedList('id', ids), member)
   }
 
-  buildDeleteByIdQuery(id: Id, member: Member = null): Built {
+  buildDeleteByIdQuery(id: Id, member: MemberId = null): Built {
     return this.#byKey(`DELETE FROM ${this.#table}`, '= ?', this.#stored('id', id), member)
   }
 
-  /** Answers the ids of the rows that were there. */
-  buildDeleteByBatchIdQuery(ids: readonly Id[], member: Member = null): Built {
+  /** Deletes rows. The statement returns the ids of those that existed. */
+  buildDeleteByBatchIdQuery(ids: readonly Id[], member: MemberId = null): Built {
     const { sql, values } = this.#byKey(`DELETE FROM ${this.#table}`, inList, this.#storedList('id', ids), member)
     return { sql: `${sql} RETURNING ${this.primaryKey.columnName}`, values }
   }
 
-  /** Writes every column: what the record lacks becomes empty. */
+  /** Writes every column. Properties that the record lacks are stored as empty. */
   buildSaveQuery(entity: Partial<R>): Built {
     return this.#replace(this.#columns.map(({ propertyName }) => ['?', [this.#stored(propertyName, entity[propertyName as keyof R])]]))
   }
 
-  /** Keeps what the record lacks as the row of the same key has it. */
-  buildUpsertQuery(entity: Partial<R>, member: Member = null): Built {
+  /** Writes the columns of the record. Other columns keep the values of the existing row. */
+  buildUpsertQuery(entity: Partial<R>, member: MemberId = null): Built {
     const id = this.#stored('id', (entity as any).id)
     return this.#replace(
       this.#columns.map((column) => {
@@ -102,7 +102,7 @@ export class QueryBuilder<R extends object> {
     )
   }
 
-  /** The `times` among the changes become a second later than those of the row, unless they are later anyway. */
+  /** Builds an UPDATE statement. The changed columns named in `times` get at least a time one second later than the row's latest one. */
   buildUpdateStatement(changes: Partial<R>, where?: Filter<R>, times: readonly (keyof R & string)[] = []): Built {
     const properties = Object.keys(changes)
     const clause = this.toWhereClause(where)
@@ -118,12 +118,12 @@ export class QueryBuilder<R extends object> {
     }
   }
 
-  buildUpdateByKeyStatement(changes: Partial<R>, id: Id, member: Member = null, times?: readonly (keyof R & string)[]): Built {
+  buildUpdateByKeyStatement(changes: Partial<R>, id: Id, member: MemberId = null, times?: readonly (keyof R & string)[]): Built {
     const key: Filter<any> = this.memberKey ? { id, [this.memberKey.propertyName]: member } : { id }
     return this.buildUpdateStatement(changes, key, times)
   }
 
-  /** Inserts a row of both records, unless one has all the values of the first. */
+  /** Inserts a row with the values of both records, unless a row with the values of `criteria` exists. */
   buildFindOrCreate(criteria: Partial<R>, initialValues: Partial<R> = {}): Built {
     const twice = Object.keys(initialValues).find((property) => property in criteria)
     if (twice) throw new Error(`Attempting to set an initial value that is also in the search criteria for column ${twice}.`)
@@ -170,7 +170,7 @@ export class QueryBuilder<R extends object> {
     return { sql: `${column} ${not ? '<>' : '='} ?`, values: [this.#stored(property, value)] }
   }
 
-  #byKey(statement: string, operator: string, key: SqlValue, member: Member): Built {
+  #byKey(statement: string, operator: string, key: SqlValue, member: MemberId): Built {
     const sql = `${statement} WHERE ${this.primaryKey.columnName} ${operator}`
     return this.memberKey ? { sql: `${sql} AND ${this.memberKey.columnName} = ?`, values: [key, member] } : { sql, values: [key] }
   }
@@ -193,5 +193,5 @@ export class QueryBuilder<R extends object> {
   #storedList = (property: string, values: readonly unknown[]) => JSON.stringify(values.map((value) => this.#stored(property, value)))
 }
 
-/** The list is a single value of the statement, since SQLite takes at most 32,766 of them. */
+/** Passes the list as a single JSON value, because SQLite allows at most 32,766 values in a statement. */
 const inList = 'IN (SELECT value FROM json_each(?))'

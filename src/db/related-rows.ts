@@ -5,30 +5,36 @@ import type { Model } from './model'
 import type { DbSet } from './sets'
 import type { TableShape } from './shapes'
 
-/** How a row leads to rows of another table: to those whose `pk` is what it has under `fk`. Both are `id` by default. */
-export interface NavigationEntry {
+/**
+ * A relation between two tables. The column `fk` of a row contains the value of the column `pk` of its related rows. Both are `id` by
+ * default.
+ */
+export interface RowNavigation {
   table: TableShape
-  /** INNER where a query that includes it wants only rows that have a related one. Without a type there may be many. */
+  /**
+   * LEFT: at most one related row. INNER: the same, and a query that includes the relation leaves out rows without one. Without a type,
+   * there may be several related rows.
+   */
   type?: 'LEFT' | 'INNER'
   fk?: string
   pk?: string
 }
 
-/** What the window holds. What it lacks is read: who follows the answer gets it then. */
+/** Returns the related rows that the window has in memory. Missing ones are loaded, and observers run again when they arrive. */
 export function relatedTo(model: Model<any>, name: string): unknown {
   const { related, type, fk, pk } = navigation(model.dbSet!, name)
-  // As it reads now: a screen follows it to another row.
+  // Use the edited value: when the member edits the column, screens show the new related row.
   const key = (model.read(fk) ?? null) as SqlValue
   if (key === null) return null
   const found = related.held!.find(pk, key)
   return type ? (found[0] ?? null) : found
 }
 
-/** Reads what the rows lead to. */
+/** Loads the related rows of the models. */
 export async function loadRelated(dbSet: Source, models: readonly Model<any>[], [name, ...deeper]: readonly string[]): Promise<void> {
   if (!name || !models.length) return
   const { related, type, fk, pk } = navigation(dbSet, name)
-  // Elsewhere a shorter path may have brought them.
+  // In contexts that hold no rows in memory, an earlier path of the query may already have loaded some related rows.
   const lacking = related.held ? models : models.filter((model) => model.related(name) === undefined)
   const keys = new Set(lacking.map((model) => model.storedIn(fk)))
   keys.delete(null)
@@ -48,7 +54,7 @@ export async function loadRelated(dbSet: Source, models: readonly Model<any>[], 
   )
 }
 
-/** That a row leads somewhere, if its navigation says that it must. */
+/** Returns the condition that a related row exists, if the relation requires one. */
 export function requiredBy(dbSet: Source, path: string): Condition | undefined {
   const name = path.split('.')[0]!
   const { related, type, fk, pk } = navigation(dbSet, name)
@@ -58,7 +64,7 @@ export function requiredBy(dbSet: Source, path: string): Condition | undefined {
   const where = membership.length ? ` WHERE ${membership.map((condition) => condition.sql).join(' AND ')}` : ''
   const { at, columnName } = dbSet.table.columns[fk]!
   return {
-    // The inner "e1" is the related row.
+    // In the inner SELECT, "e1" is the related table.
     sql: `e1.${columnName} IN (SELECT e1.${column} FROM ${related.table.tableName} e1${where})`,
     values: membership.flatMap((condition) => condition.values),
     test: (row) => related.held!.find(pk, row[at]!).length > 0,

@@ -5,7 +5,7 @@ import { MessageBus } from '../core/bus/message-bus'
 import { mainLease, TransactionLockQueue } from '../main/lease/transaction-lock-queue'
 import { EntityChangeManager } from './changes'
 import { DesktopDbConnection } from './connection'
-import type { Member } from './query-builder'
+import type { MemberId } from './query-builder'
 import { Repository } from './repository'
 import { boolean, moment, number, type Row, table, text, withMemberKey } from './shapes'
 import { OpenSqliteFile } from './sqlite'
@@ -16,7 +16,7 @@ const favorite = withMemberKey(table('Favorite', { id: number.key.in('rideId'), 
 let db: DesktopDbConnection
 let rides: Repository<Row<typeof ride>>
 let favorites: Repository<Row<typeof favorite>>
-let member: Member
+let member: MemberId
 let notices: unknown[]
 
 beforeEach(() => {
@@ -40,7 +40,7 @@ const date = DateTime.utc(2024, 5, 1)
 const newRide = (name: string, minutes: number | null = 60) => ({ name, minutes, isLong: minutes !== null && minutes > 90, date })
 const names = async () => (await rides.all({ orderBy: 'id' })).map((r) => r.name)
 
-test('a new record gets its id and is announced', async () => {
+test('A new record gets its id, and a notice is published', async () => {
   const record: Parameters<typeof rides.save>[0] = newRide('Hills')
   expect(await rides.save(record, 'me')).toBe(true)
   expect(record.id).toBe(1)
@@ -59,7 +59,7 @@ test('a new record gets its id and is announced', async () => {
   ])
 })
 
-test('an edit is a second later than the row, also by a clock that is behind', async () => {
+test("An edit gets a time at least one second later than the row's, even if the clock is behind", async () => {
   await rides.save(newRide('Hills'))
   const dates: (DateTime | undefined)[] = []
   for (const given of [date.minus({ days: 2 }), date, date.plus({ days: 1 })]) {
@@ -69,7 +69,7 @@ test('an edit is a second later than the row, also by a clock that is behind', a
   expect(dates).toEqual([date.plus({ seconds: 1 }), date.plus({ seconds: 2 }), date.plus({ days: 1 })])
 })
 
-test('all takes filters, exclusions, an order, a page and columns', async () => {
+test('`all` supports filters, exclusions, an order, a page and a selection of columns', async () => {
   await rides.saveBatch([newRide('A', 30), newRide('B', 60), newRide('C', 120), newRide('D', null)])
   const found = async (selection: Parameters<typeof rides.all>[0]) => (await rides.all(selection)).map((r) => r.name).join('')
   expect(await found({ filter: { name: ['A', 'B', 'Z'], minutes: 60, date } })).toBe('B')
@@ -84,7 +84,7 @@ test('all takes filters, exclusions, an order, a page and columns', async () => 
   expect(await rides.get(Array.from({ length: 40_000 }, (_, i) => i + 3))).toHaveLength(2)
 })
 
-test('simultaneous finds of a row share one read', async () => {
+test('Simultaneous requests for the same row share one query', async () => {
   await rides.save(newRide('A'))
   const read = vi.spyOn(db, 'repositoryReadStatement')
   const [one, two] = await Promise.all([rides.find(1), rides.find(1)])
@@ -93,7 +93,7 @@ test('simultaneous finds of a row share one read', async () => {
   expect(read).toHaveBeenCalledTimes(2)
 })
 
-test('a batch writes and announces all but its faulty records', async () => {
+test('A batch writes and publishes all records except the invalid ones', async () => {
   const batch = ['A', 'B', 'C', 'D', 'E'].map((name) => newRide(name))
   await expect(rides.saveBatch([...batch.slice(0, 3), { ...newRide('X'), minutes: 1000 }, batch[4]!], 'me')).rejects.toThrow(
     'CHECK constraint failed',
@@ -115,7 +115,7 @@ test('a batch writes and announces all but its faulty records', async () => {
   expect(transaction).toHaveBeenCalledTimes(1)
 })
 
-test('inside a transaction notices wait for the commit, and a faulty batch undoes everything', async () => {
+test('In a transaction, notices are published after the commit, and an invalid batch undoes everything', async () => {
   await db.transaction(async (transaction) => {
     await rides.on(transaction).save(newRide('A'))
     await rides.on(transaction).saveBatch([newRide('B')])
@@ -134,7 +134,7 @@ test('inside a transaction notices wait for the commit, and a faulty batch undoe
   expect(notices).toHaveLength(2)
 })
 
-test('a row is found or created', async () => {
+test('`findOrCreate` returns an existing row or creates one', async () => {
   const created = await rides.findOrCreate({ name: 'A', minutes: null }, { isLong: true, date })
   expect(created).toEqual({ id: 1, name: 'A', minutes: null, isLong: true, date })
   expect(await rides.findOrCreate({ name: 'A', minutes: null }, { isLong: false, date })).toEqual(created)
@@ -144,7 +144,7 @@ test('a row is found or created', async () => {
   )
 })
 
-test('members have rows of their own under the same id', async () => {
+test('Several members can have a row with the same id', async () => {
   await favorites.upsert({ id: 7, stars: 5 })
   await favorites.save({ id: 7, memberId: 43, stars: 1 })
   await favorites.upsert({ id: 7 })

@@ -2,18 +2,19 @@ import type { Statement, StatementResult } from '../platform/machine'
 import type { EntityChangeManager, Id } from './changes'
 import type { DbConnection } from './connection'
 import { ValueConverter } from './converters'
-import { type Member, QueryBuilder, type Selection } from './query-builder'
+import { type MemberId, QueryBuilder, type Selection } from './query-builder'
 import type { TableShape } from './shapes'
 
 export type Keyed = { id: Id }
 
-/** A record whose id may still come from the database. */
+/** A record that may lack its id, because the database assigns it. */
 export type Unsaved<R extends Keyed> = Omit<R, 'id'> & Partial<Pick<R, 'id'>>
 
 /**
- * Reads and writes the rows of one table as records, and tells every process what it wrote. `source` is the writer's own
- * name in these notices. Where several members may have a row of the same id, a member is needed: the given one, else the
- * record's, else that of the member scope. Without any, nothing is found or written.
+ * Reads and writes the rows of a table as plain records, and tells every process about changes. `source` identifies the writer in these
+ * notices.
+ * In tables where several members may have a row with the same id, the member is taken from the argument, the record or `memberScope`, in
+ * this order. Without a member, nothing is found or written.
  */
 export class Repository<R extends Keyed> {
   readonly valueConverter: ValueConverter<R>
@@ -24,7 +25,7 @@ export class Repository<R extends Keyed> {
     readonly connection: DbConnection,
     readonly tableShape: TableShape<R>,
     private readonly entityChangeManager: EntityChangeManager,
-    private readonly memberScope: () => Member | undefined = () => null,
+    private readonly memberScope: () => MemberId | undefined = () => null,
   ) {
     this.valueConverter = new ValueConverter(tableShape)
     this.queryBuilder = new QueryBuilder(tableShape, this.valueConverter)
@@ -39,21 +40,21 @@ export class Repository<R extends Keyed> {
   }
 
   /**
-   * The same repository inside a transaction. Its notices go out when that is committed. What a class keeps to itself is
-   * `private`: this copy has no members with `#`.
+   * Returns the same repository for use inside a transaction. Its notices are published after the commit. Subclasses must use `private`
+   * instead of `#`, because this copy has no `#` members.
    */
   on(connection: DbConnection): this {
     return Object.assign(Object.create(Object.getPrototypeOf(this)), this, { connection, finds: new Map() })
   }
 
-  /** Of all members, unless the filter names one. */
+  /** Returns the rows of all members, unless the filter selects one. */
   async all(selection: Selection<R> = {}): Promise<R[]> {
     const columns = this.queryBuilder.selectedColumns(selection).map((column) => column.propertyName)
     return this.read(this.queryBuilder.buildAllQuery(selection), columns)
   }
 
-  /** Those who ask for the same row at the same time get the same record. */
-  async find(id: R['id'], member?: Member): Promise<R | null> {
+  /** Finds a row by its id. Simultaneous calls for the same row return the same record. */
+  async find(id: R['id'], member?: MemberId): Promise<R | null> {
     const owner = this.memberFor(member)
     if (this.lacks(owner)) return null
     const key = this.isMemberKeyed ? `${owner}:${id}` : `${id}`
@@ -64,25 +65,25 @@ export class Repository<R extends Keyed> {
     return find.finally(() => this.finds.delete(key))
   }
 
-  async get(ids: readonly R['id'][], member?: Member): Promise<R[]> {
+  async get(ids: readonly R['id'][], member?: MemberId): Promise<R[]> {
     const owner = this.memberFor(member)
     return this.lacks(owner) ? [] : this.read(this.queryBuilder.buildGetQuery(ids, owner))
   }
 
-  /** Replaces the whole row, for whichever member the record names. Gives a new record its id. */
+  /** Writes the whole row for the member in the record, and sets the id of a new record. */
   async save(entity: Unsaved<R>, source?: string, announce = true): Promise<boolean> {
     return this.write(entity as R, this.queryBuilder.buildSaveQuery(entity as R), source, announce)
   }
 
-  /** Like `save`, but what the record lacks stays as it is. */
+  /** Does the same as `save`, but columns that the record lacks keep their values. */
   async upsert(entity: Partial<R>, source?: string, announce = true): Promise<boolean> {
     const owner = this.memberFor(null, entity)
     return !this.lacks(owner) && this.write(entity, this.queryBuilder.buildUpsertQuery(entity, owner), source, announce)
   }
 
   /**
-   * Writes all records in one transaction. If that fails, the faulty ones are sought out by halves and the others are
-   * written all the same; then it fails with their error.
+   * Writes all records in one transaction. If that fails, the batch is halved repeatedly to find the invalid records. All others are
+   * written, and then the error is thrown.
    */
   async saveBatch(entities: readonly Unsaved<R>[], source?: string): Promise<void> {
     await this.writeBatch('save', entities as readonly R[], (entity) => this.queryBuilder.buildSaveQuery(entity), source, true)
@@ -94,7 +95,7 @@ export class Repository<R extends Keyed> {
     await this.writeBatch('upsert', owned, build, source, announce)
   }
 
-  /** Changes the given columns of a row that exists. */
+  /** Changes only the given columns of an existing row. */
   async update(
     changes: Partial<R> & Pick<R, 'id'>,
     source?: string,
@@ -108,28 +109,28 @@ export class Repository<R extends Keyed> {
   }
 
   /**
-   * The same for what a member edits. The `times` among the changes become a second later than those of the row, whatever the
-   * clock says: a sync compares them to the second, and would take the edit for the older state.
+   * Updates a row that a member has edited. The columns named in `times` get at least a time one second later than the row's, even if the
+   * computer's clock is behind. Otherwise a sync, which compares whole seconds, would treat the edit as the older state.
    */
   async edit(changes: Partial<R> & Pick<R, 'id'>, times: readonly (keyof R & string)[]): Promise<boolean> {
     return this.update(changes, undefined, true, times)
   }
 
-  /** Like `update` for many rows, as `saveBatch` does it. False when one of them doesn't exist. */
+  /** Updates many rows, in the same way as `saveBatch`. Returns false when one of them doesn't exist. */
   updateBatch(entities: readonly (Partial<R> & Pick<R, 'id'>)[], source?: string): Promise<boolean> {
     const build = ({ id, ...others }: Partial<R> & Pick<R, 'id'>) =>
       this.queryBuilder.buildUpdateByKeyStatement(others as Partial<R>, id, this.memberFor(null, others as Partial<R>))
     return this.writeBatch('update', entities, build, source, true)
   }
 
-  /** Announces nothing. */
-  async executeUpdateByKey(changes: Partial<R>, id: R['id'], member: Member, times?: readonly (keyof R & string)[]): Promise<boolean> {
+  /** Updates a row without publishing a notice. */
+  async executeUpdateByKey(changes: Partial<R>, id: R['id'], member: MemberId, times?: readonly (keyof R & string)[]): Promise<boolean> {
     if (this.lacks(member)) return false
     const { rowsAffected } = await this.run(this.queryBuilder.buildUpdateByKeyStatement(changes, id, member, times))
     return this.wasMutationSuccessful(rowsAffected)
   }
 
-  /** The row with these values, or a new one that has the initial values, too. */
+  /** Returns the row with the values of `criteria`, or creates it with these and the initial values. */
   async findOrCreate(criteria: Partial<R>, initialValues: Partial<R> = {}, source?: string): Promise<R> {
     const { memberKey } = this.tableShape
     const owner = this.memberFor(null, criteria)
@@ -146,13 +147,13 @@ export class Repository<R extends Keyed> {
     return this.deleteById(entity.id, source, this.memberFor(null, entity))
   }
 
-  async deleteById(id: R['id'], source?: string, member?: Member): Promise<boolean> {
+  async deleteById(id: R['id'], source?: string, member?: MemberId): Promise<boolean> {
     const owner = this.memberFor(member)
     return !this.lacks(owner) && this.deleteBy(this.queryBuilder.buildDeleteByIdQuery(id, owner), id, source)
   }
 
-  /** Answers the ids that it was given, whether or not they had a row. */
-  async deleteByIdBatch(ids: readonly R['id'][], source?: string, member?: Member): Promise<readonly R['id'][]> {
+  /** Deletes rows and returns the given ids, whether or not their rows existed. */
+  async deleteByIdBatch(ids: readonly R['id'][], source?: string, member?: MemberId): Promise<readonly R['id'][]> {
     const owner = this.memberFor(member)
     if (this.lacks(owner)) return ids
     const { sql, values } = this.queryBuilder.buildDeleteByBatchIdQuery(ids, owner)
@@ -175,16 +176,16 @@ export class Repository<R extends Keyed> {
     return this.tableShape.columnsArray.some((column) => !(column.propertyName in entity))
   }
 
-  memberFor(member?: Member, entity?: Partial<R>): Member {
+  memberFor(member?: MemberId, entity?: Partial<R>): MemberId {
     const { memberKey } = this.tableShape
-    return member ?? (memberKey && (entity?.[memberKey] as Member | undefined)) ?? this.memberScope() ?? null
+    return member ?? (memberKey && (entity?.[memberKey] as MemberId | undefined)) ?? this.memberScope() ?? null
   }
 
   wasMutationSuccessful(rowsAffected: number): boolean {
     return rowsAffected === 1
   }
 
-  /** Deletes the row of this id by a statement of the table's own. */
+  /** Deletes the row with this id by a custom statement. */
   protected async deleteBy(statement: Statement, id: R['id'], source?: string): Promise<boolean> {
     const { rowsAffected } = await this.run(statement)
     if (!this.wasMutationSuccessful(rowsAffected)) return false
@@ -192,7 +193,7 @@ export class Repository<R extends Keyed> {
     return true
   }
 
-  private lacks(member: Member) {
+  private lacks(member: MemberId) {
     return this.isMemberKeyed && member === null
   }
 
@@ -231,7 +232,7 @@ export class Repository<R extends Keyed> {
         const results = await this.runTogether(chunk.map(build))
         for (const [i, entity] of chunk.entries()) if (this.hasWritten(entity, results[i]!)) written.push(entity)
       } catch (error) {
-        // Only a transaction takes back what the chunk wrote before its faulty record.
+        // Halving works only with a transaction of its own, which undoes everything written before the invalid record.
         const canRetry = !this.connection.isTransaction && !isAboutTheFile(error)
         const half = Math.floor(chunk.length / 2)
         if (half && canRetry) chunks.push(chunk.slice(0, half), chunk.slice(half))
@@ -253,5 +254,5 @@ export class Repository<R extends Keyed> {
   }
 }
 
-/** No smaller batch would fare better, and each would wait again. */
+/** Tells whether the error concerns the whole file. Then smaller batches would fail, too, each after a long wait. */
 const isAboutTheFile = (error: any) => /^SQLITE_(BUSY|FULL|IOERR|READONLY|CORRUPT)/.test(error?.code)

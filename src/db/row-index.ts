@@ -2,15 +2,15 @@ import { _isComputingDerivation, createAtom, type IAtom } from 'mobx'
 import type { SqlValue } from '../platform/machine'
 
 /**
- * Finds objects by a value. Who follows an answer hears of its changes only: lists ask for each of their rows, and when one
- * changes, thousands of others needn't be asked for again.
+ * Finds objects by a value. Observers of a value run only when its own objects change. That matters for long lists: a change of one row
+ * doesn't affect the observers of thousands of others.
  */
 export class RowIndex<T extends object> {
-  /** Most values have a single object. */
+  /** Most values have a single object, which is stored without a `Set` to save memory. */
   readonly #found = new Map<SqlValue, T | Set<T>>()
   readonly #followers = new Map<SqlValue, IAtom>()
 
-  /** In the order in which they came. */
+  /** Returns the objects with this value, in the order in which they were added. */
   get(value: SqlValue): T[] {
     this.#follow(value)
     const found = this.#found.get(value)

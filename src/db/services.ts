@@ -5,18 +5,18 @@ import { alias, derived, given, one, token } from '../core/services'
 import { machine } from '../platform/machine'
 import { EntityChangeManager } from './changes'
 import { DesktopDbConnection, IDbConnection, IEmbeddedDbConnection } from './connection'
-import type { Member } from './query-builder'
+import type { MemberId } from './query-builder'
 import * as repositories from './repositories'
 
-/** Knows the signed-in member. */
-const ICredentialService = token<{ memberId?: Member }>('ICredentialService')
+/** Provides the id of the signed-in member. */
+const ICredentialService = token<{ memberId?: MemberId }>('ICredentialService')
 
 const fileIn = (name: string) => derived(FileSystem, (files) => async () => machine.sqlite(await files.resolve(name)))
-/** For repositories of tables in which several members may each have a row of the same id. */
+/** Provides the signed-in member's id to repositories of tables in which several members may have a row with the same id. */
 export const memberScope = derived(ICredentialService, (credentials) => () => credentials.memberId)
 export const changes = [IDbConnection, EntityChangeManager] as const
 
-/** For documents. The main process has a `NodeDbConnection` under each of these names. */
+/** The database connections of documents. The main process registers a `NodeDbConnection` under the same names. */
 export const connections = [
   one(DesktopDbConnection, [fileIn('container.sqlite')]),
   alias(IDbConnection, DesktopDbConnection),

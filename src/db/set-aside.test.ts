@@ -23,13 +23,15 @@ function check() {
   return new DatabaseProvisioning(surroundings, none, none, none, none).checkEndpointChange()
 }
 
-/** Chooses this web service and starts. Answers whose data is there then, or that there's none. */
+/**
+ * Starts the application with this web service. Returns the address of the service that the data belongs to, or "new" when there's no data.
+ */
 function startWith(address: string): string {
   writeFileSync(inData('endpoint.txt'), address)
   return check().endpointDidChange ? 'new' : readFileSync(inData('ride.txt'), 'utf8')
 }
 
-/** What the rest of a start and a member leave. */
+/** Creates the data that the application and a member would leave after using this web service. */
 function use(endpoint: string, isSignedIn = true) {
   const db = new Database(inData('container.sqlite'))
   db.exec('CREATE TABLE GlobalSetting (id, value); CREATE TABLE Member (id)')
@@ -39,7 +41,7 @@ function use(endpoint: string, isSignedIn = true) {
   writeFileSync(inData('ride.txt'), endpoint)
 }
 
-test('the data of a web service stays until another address is chosen, and comes back with its own', () => {
+test('The data of a web service stays until another address is chosen, and returns when the first one is chosen again', () => {
   use(productionEndpoint)
   for (const [address, why] of [
     ['', 'none is chosen'],
@@ -59,7 +61,7 @@ test('the data of a web service stays until another address is chosen, and comes
   expect(readdirSync(root)).toHaveLength(2)
 })
 
-test('one directory is set aside, but none that somebody used for one that nobody did', () => {
+test("Only one data directory is kept aside, and an unused one never replaces one with a member's data", () => {
   use('https://first.test/')
   expect(startWith('https://mistyped.test/')).toBe('new')
   use('https://mistyped.test/', false)
@@ -71,7 +73,7 @@ test('one directory is set aside, but none that somebody used for one that nobod
   expect(readdirSync(root)).toHaveLength(2)
 })
 
-test('a start that was cut off between two directories is made good by the next one', () => {
+test('A change of data directories that was interrupted is completed at the next start', () => {
   use('https://first.test/')
   startWith('https://other.test/')
   renameSync(data, `${data}.next`)
@@ -79,11 +81,11 @@ test('a start that was cut off between two directories is made good by the next 
   expect(check().endpoint).toBe('https://other.test/')
 })
 
-test('what a cut-off start had prepared for one service is not taken for the data of another', () => {
+test("Data that an interrupted start had prepared for one service isn't used for another", () => {
   use(productionEndpoint)
   expect(startWith('https://other.test/')).toBe('new')
   use('https://other.test/')
-  // It was about to bring the first one back.
+  // This directory was about to be restored when the start was interrupted.
   renameSync(join(root, readdirSync(root).find((name) => name !== basename(data))!), `${data}.next`)
   expect(startWith('https://third.test/')).toBe('new')
   expect(readdirSync(data)).toEqual(['endpoint.txt'])

@@ -24,7 +24,7 @@ const gadget = table('Gadget', {
 const converter = new ValueConverter(gadget)
 const noon = DateTime.fromISO('2024-05-01T12:00:00.750+02:00')
 
-test('a shape gives the type of its rows', () => {
+test("The type of a table's rows follows from its definition", () => {
   expectTypeOf<Row<typeof gadget>>().toEqualTypeOf<{
     id: number
     mode: Mode | null
@@ -70,19 +70,19 @@ test.each<[keyof Row<typeof gadget>, value: unknown, stored: unknown, readBack?:
       clock: '07:30:00',
     },
   ],
-])('%s %s is stored as %s', (property, value, stored, readBack = value) => {
+])('The value of %s, %s, is stored as %s', (property, value, stored, readBack = value) => {
   expect(converter.convertToSqlColumnValue(value, property)).toEqual(stored)
   const column = gadget.columns[property].columnName
   expect(converter.toEntity({ [column]: stored as string }, [property])).toEqual({ [property]: readBack })
 })
 
-test('ticks of other programs keep their milliseconds, and an empty column is the first day of all', () => {
+test('Ticks of other programs keep their milliseconds, and an empty column is read as the year 1', () => {
   const read = (ticks: number | null) => converter.toEntity([ticks], ['made']).made.toISO()
   expect(read(Number(638501544007510000n))).toBe('2024-05-01T10:00:00.751Z')
   expect(read(null)).toBe('0001-01-01T00:00:00.000Z')
 })
 
-test('what a column cannot hold is refused with its name', () => {
+test('The error for an invalid value names the column', () => {
   expect(() => converter.convertToSqlColumnValue(null, 'made')).toThrow("Gadget.made can't hold null")
   expect(() => converter.convertToSqlColumnValue(DateTime.invalid('no such day'), 'seen')).toThrow("Gadget.seen can't hold")
   expect(() => converter.toEntity(['{'], ['tags'])).toThrow('Gadget.tags can\'t be read from "{"')
@@ -99,6 +99,6 @@ test.each([
   ['P1DT'],
   ['-PT1H'],
   [7],
-])('%s inside JSON text', (value, meaning: unknown = value) => {
+])('%s in stored JSON is converted to the right type', (value, meaning: unknown = value) => {
   expect(convertJsonValue('any', value)).toEqual(meaning)
 })

@@ -1,4 +1,4 @@
-// How a table is written:
+// Defines the tables of the database. An example:
 //
 //   export const devicePowerMatch = table('DevicePowerMatch', {
 //     id: number.key,
@@ -7,23 +7,23 @@
 //     manualOffset: number.orNull.in('powerMatchManualOffset'),
 //     lastUsed: moment.orNull,
 //   })
-//   export type DevicePowerMatch = Row<typeof devicePowerMatch>
+//   export type DevicePowerMatchRow = Row<typeof devicePowerMatch>
 //
-// The key is always the property `id`, whatever its column is called: `id: number.key.in('workoutId')`. The database
-// gives a number key that a new row lacks; a text key comes with the row. A table of translations has `id` (the
-// translated row) as its only key here, though SQL adds the locale: what is found or deleted by id is found or deleted in
-// every language. A view is written like a table.
+// The primary key is always the property `id`, even if the column has another name: `id: number.key.in('workoutId')`. When a
+// new row lacks a numeric id, the database assigns it; a text id must be set. A table of translations declares only `id` (the
+// translated row) as its key, although the key in SQL also includes the locale: finding or deleting a row by id therefore
+// affects all languages. Views are defined like tables.
 //
-// Kinds of columns:
-//   number, text      as they are; `number.as<SensorType>()` and `text.as<Language>()` for enumerations
-//   boolean           1 or 0
-//   moment            a luxon DateTime in UTC, as ticks, to the second
-//   momentText        the same as ISO text, to the millisecond
-//   duration          a luxon Duration, in milliseconds
-//   durationInSeconds the same in seconds
-//   json              JSON text: `json.as<string[]>()`
-// Each can be `.orNull`, `.in('itsColumn')` where column and property differ, and have a `.default(value)` for rows that
-// are found or created. `.as<…>()` comes first.
+// Types of columns:
+//   number, text       stored unchanged; use `number.as<SensorType>()` and `text.as<Language>()` for enumerations
+//   boolean            stored as 1 or 0
+//   moment             a luxon DateTime in UTC, stored as ticks, cut to whole seconds
+//   momentText         a luxon DateTime in UTC, stored as ISO text with milliseconds
+//   duration           a luxon Duration, stored in milliseconds
+//   durationInSeconds  a luxon Duration, stored in seconds
+//   json               any value, stored as JSON text: `json.as<string[]>()`
+// Options of columns: `.orNull`; `.in('itsColumn')` when the column has another name than the property; `.default(value)` for rows
+// that `findOrCreate` creates. Put `.as<…>()` first.
 import type { DateTime, Duration } from 'luxon'
 import {
   booleanConverter,
@@ -39,25 +39,25 @@ import {
 export interface ColumnShape<T = any> {
   readonly columnName: string
   readonly propertyName: string
-  /** Its position in `columnsArray`. */
+  /** The position of the column in `columnsArray`. */
   readonly at: number
   readonly isPrimary?: boolean
-  /** Absent where a value is stored as it is. */
+  /** Converts between values and their stored form. Undefined when they are the same. */
   readonly converter?: Converter<T>
   readonly defaultValue?: T
 }
 
 export interface TableShape<R = any> {
-  /** Also the name under which other processes hear of saved and deleted rows. */
+  /** The name of the table, also in the notices about saved and deleted rows. */
   readonly tableName: string
   readonly columns: { readonly [P in keyof R]-?: ColumnShape<R[P]> }
-  /** The same columns in the order of every statement. */
+  /** The same columns in a list. All statements use this order. */
   readonly columnsArray: readonly ColumnShape[]
-  /** The column that tells apart the rows of several members under one id. */
+  /** The column with the member's id, in tables where several members may have a row with the same id. */
   readonly memberKey?: keyof R & string
 }
 
-/** The record of a table's row. */
+/** The type of a table's rows as plain records. */
 export type Row<Shape> = Shape extends TableShape<infer R> ? R : never
 
 export function table<C extends Record<string, Column<any>> & { id: Column<any> }>(tableName: string, columns: C): TableShape<RowOf<C>> {
@@ -69,7 +69,7 @@ export function table<C extends Record<string, Column<any>> & { id: Column<any> 
   return shape(tableName, columnsArray)
 }
 
-/** The shape of a table in which several members may each have a row of the same id. */
+/** Marks a table in which several members may each have a row with the same id. */
 export function withMemberKey<R>(shape: TableShape<R>, memberKey: keyof R & string): TableShape<R> {
   return { ...shape, memberKey }
 }
@@ -105,7 +105,7 @@ class Column<T> {
 }
 
 class Kind<T> extends Column<T> {
-  /** Narrows the type; the stored form stays. */
+  /** Narrows the type of the values, for example to an enumeration. The stored form stays the same. */
   as<X extends T>(): Column<X> {
     return new Column<X>(this.traits as Partial<ColumnShape<any>>)
   }

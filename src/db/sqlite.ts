@@ -4,7 +4,7 @@ import Database from 'better-sqlite3'
 import { documentTransaction, type TransactionDb, type WriteLease } from '../core/transactions'
 import type { SqliteFile, Statement, StatementResult } from '../platform/machine'
 
-/** For Node processes. The file must exist; ":memory:" gives a new database that only this process sees. */
+/** Opens an existing database file in a Node process. ":memory:" creates a new database that only this process can use. */
 export function openSqlite(path: string, leases: WriteLease, waits?: Waits): SqliteFile {
   return new OpenSqliteFile(openDatabase(path), leases, waits)
 }
@@ -12,9 +12,9 @@ export function openSqlite(path: string, leases: WriteLease, waits?: Waits): Sql
 export function openDatabase(path: string): Database.Database {
   const db = new Database(path, { fileMustExist: true, timeout: defaultWaits.busy })
   try {
-    // The library turns them on, but rows arrive from the web service in any order.
+    // The library turns foreign keys on, but the web service sends rows in any order.
     db.pragma('foreign_keys = OFF')
-    // Its own choice for write-ahead logs is to lose the last seconds when the computer loses its power.
+    // The library's default for write-ahead logs could lose the last seconds before a power failure.
     db.pragma('synchronous = FULL')
     return db
   } catch (error) {
@@ -24,8 +24,8 @@ export function openDatabase(path: string): Database.Database {
 }
 
 /**
- * From now on a file's readers and its writer don't wait for each other. No other process may have it open yet: where processes can't
- * share memory over a file, as on some network drives, it gets the old journal back.
+ * Switches the file to a write-ahead log, so that reading and writing don't block each other. No other process may have the file open yet.
+ * Where processes can't share memory through a file, as on some network drives, the old journal is used.
  */
 export function chooseJournal(path: string) {
   const change = (...pragmas: string[]) => {
@@ -41,14 +41,14 @@ export function chooseJournal(path: string) {
     change('journal_mode = WAL')
   } catch (error: any) {
     if (error.code?.startsWith('SQLITE_IOERR_SHM')) change('locking_mode = EXCLUSIVE', 'journal_mode = DELETE')
-    // Some other program reads it. The next start tries again.
+    // Another program is reading the file. The next start tries again.
     else if (error.code !== 'SQLITE_BUSY') throw error
   }
 }
 
-/** In milliseconds. */
+/** Timeouts in milliseconds. */
 export interface Waits {
-  /** How long a statement tries while another process writes. */
+  /** How long a statement is retried while another process writes. */
   busy: number
   /** How long a statement waits for an open transaction in which nothing happens. */
   idle: number
@@ -57,7 +57,7 @@ const defaultWaits: Waits = { busy: 5_000, idle: 15_000 }
 
 export class OpenSqliteFile implements SqliteFile {
   #transaction?: OpenTransaction
-  /** Statements outside a transaction, each after the one before, so that none overtakes another that has to wait. */
+  /** The queue of statements outside of transactions. Each waits for the previous one, so that their order is kept. */
   #line: Promise<unknown> = Promise.resolve()
   #busyTime?: number
   readonly #db: Database.Database
@@ -83,7 +83,7 @@ export class OpenSqliteFile implements SqliteFile {
   }
 
   script(sql: string, tx?: string): Promise<void> {
-    // Unlike a single statement, a script can't be tried again: part of it may be done.
+    // A script can't be retried like a single statement, because a part of it may already be done.
     return this.#turn(tx, () => this.#execute(sql))
   }
 
@@ -91,7 +91,7 @@ export class OpenSqliteFile implements SqliteFile {
     const results: StatementResult[] = []
     return this.#turn(tx, () => {
       let prepared: Database.Statement | undefined
-      // When tried again, it goes on with the statement that failed.
+      // A retry continues with the statement that failed.
       for (const { sql, values } of statements.slice(results.length)) {
         if (prepared?.source !== sql) prepared = this.#db.prepare(sql)
         const { changes, lastInsertRowid } = prepared.run(bound(values))
@@ -158,7 +158,10 @@ export class OpenSqliteFile implements SqliteFile {
     return job()
   }
 
-  /** While another process writes, it tries again and again: SQLite's own waiting would stop this whole thread. */
+  /**
+   * Runs a job outside of a transaction. While another process writes, it's retried every 10 ms: SQLite's own waiting would block this
+   * whole thread.
+   */
   async #outside<T>(job: () => T): Promise<T> {
     let start = Date.now()
     while (true) {
@@ -182,7 +185,10 @@ export class OpenSqliteFile implements SqliteFile {
     this.#db.exec(sql)
   }
 
-  /** How long SQLite itself waits, and this whole thread with it. Setting it takes as long as a small read. */
+  /**
+   * Sets how long SQLite itself waits, which blocks the whole thread. The value is cached, because setting it takes as long as a small
+   * query.
+   */
   #setBusyTime(time: number) {
     if (time !== this.#busyTime) this.#db.pragma(`busy_timeout = ${time}`)
     this.#busyTime = time
@@ -212,13 +218,16 @@ class OpenTransaction {
   isEnding = false
   commit!: () => void
   rollback!: (reason: Error) => void
-  /** Lasts from the begin to the commit or rollback. */
+  /** Pending from the start of the transaction to its commit or rollback. */
   readonly work = new Promise<void>((commit, rollback) => Object.assign(this, { commit, rollback }))
-  /** Fails when the transaction was rolled back. */
+  /** Resolves after the commit and rejects after a rollback. */
   done!: Promise<unknown>
 }
 
-/** Whole numbers as BigInt: the library binds a number as REAL, which a TEXT column would keep as "42.0". */
+/**
+ * Converts values for SQLite. Whole numbers become BigInt, because the library binds numbers as REAL, which a TEXT column would store as
+ * "42.0".
+ */
 function bound(values: Statement['values'] = []) {
   return values.map((value) => {
     if (typeof value === 'boolean') return value ? 1n : 0n

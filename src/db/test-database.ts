@@ -6,7 +6,7 @@ import type { Keyed } from './repository'
 import { startingSchema } from './seed/schema'
 import type { TableShape } from './shapes'
 
-/** For tests: an empty member database in memory, with every table as the newest migration leaves it. */
+/** Creates an empty member database in memory for tests, with all migrations applied. */
 export async function createTestDatabase(): Promise<NodeDbConnection> {
   const connection = new NodeDbConnection(() => ':memory:', mainLease(new TransactionLockQueue()))
   connection.supplyConnection(createTestConnection())
@@ -20,7 +20,7 @@ export async function createTestDatabase(): Promise<NodeDbConnection> {
   return connection
 }
 
-/** A row of member 7 with a value in every column, of the kind that the table declares. */
+/** Creates a row of member 7 for tests, with a valid value in every column. */
 export function sampleRow(connection: NodeDbConnection, { tableName, columnsArray }: TableShape): Keyed {
   const declared = connection.db.prepare('SELECT name, type FROM pragma_table_info(?)').all(tableName) as { name: string; type: string }[]
   const types = new Map(declared.map(({ name, type }) => [name, type]))

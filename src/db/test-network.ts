@@ -3,19 +3,19 @@ import type { Random } from '../../tests/storm/random'
 import { DocumentMessageBus } from '../core/bus/document-message-bus'
 import type { DbConnection } from './connection'
 
-/** For tests: what goes between windows and their database, and between each other, arrives when chance wants it. */
+/** A simulated network for tests. It delivers messages between windows and to their database in random order. */
 export class RandomNetwork {
   readonly #onTheWay = new Map<string | symbol, (() => void)[]>()
   readonly #ends: ((notice: unknown) => void)[] = []
 
-  /** `onAnswer` is called when the database has done something. */
+  /** `onAnswer` is called after each operation of the database. */
   constructor(
     private readonly random: Random,
     private readonly connection: DbConnection,
     private readonly onAnswer: () => void,
   ) {}
 
-  /** Another window. Its notices and questions arrive in order; answers overtake each other, and some are very late. */
+  /** Adds a window. Its notices and requests arrive in order. Responses may overtake each other and be very late. */
   addWindow(): { bus: DocumentMessageBus; connection: DbConnection } {
     const from = this.#ends.length
     const bus = new DocumentMessageBus({
@@ -45,14 +45,14 @@ export class RandomNetwork {
     return { bus, connection }
   }
 
-  /** Completes at the arrival. What goes the same way arrives in order. */
+  /** Resolves when the message arrives. Messages with the same `way` arrive in order. */
   travel(way: string | symbol = Symbol()): Promise<void> {
     return new Promise((arrive) => {
       this.#onTheWay.set(way, [...(this.#onTheWay.get(way) ?? []), arrive])
     })
   }
 
-  /** Lets one thing arrive, if any is on the way, and waits for all that it sets off. */
+  /** Delivers one random message and waits for everything that it causes. Returns false when there is none. */
   async next(): Promise<boolean> {
     if (!this.#onTheWay.size) return false
     const way = this.random.of([...this.#onTheWay.keys()])

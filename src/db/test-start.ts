@@ -11,7 +11,7 @@ import { DatabaseProvisioning } from './provisioning'
 export const encryption = new WorkoutFileEncryption(cipher, () => 'a pass phrase for tests')
 export const productionEndpoint = 'https://production.test/'
 
-/** For tests: prepares a data directory as the main process does when it starts, and tells what there was to do. */
+/** Prepares a data directory for tests, like the main process at its start. Returns the migrations that ran and the kind of work. */
 export async function start(dataDirectory: string, installation: string) {
   const ran: string[] = []
   const log = {

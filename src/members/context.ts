@@ -8,7 +8,10 @@ import { Member } from './member'
 import type { MemberSettingRepository } from './member-setting-repository'
 import { MemberSetting } from './member-settings'
 
-/** The profile and the settings of the signed-in member. Other contexts ask them whose rows to hold, so they go by the credentials. */
+/**
+ * Holds the profile and the settings of the signed-in member. It takes the member's id from the credentials, because other contexts ask
+ * this one whose rows to load.
+ */
 export class MemberDbContext extends DbContext {
   readonly members = this.dataSet(member, { entityClass: Member })
   readonly memberSettings: DbSet<MemberSettingRow, MemberSetting>

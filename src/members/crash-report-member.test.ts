@@ -6,7 +6,7 @@ import { GenderId } from '../enums/member'
 import { publishCrashReportMember } from './crash-report-member'
 import type { Member } from './member'
 
-test('crash reports follow the profile of the signed-in member', () => {
+test('Crash reports contain the profile of the signed-in member', () => {
   const bus = new MessageBus()
   const members = observable({ current: null as Member | null })
   const heard = vi.fn()

@@ -6,7 +6,7 @@ import type { Member } from './member'
 import type { MemberService } from './member-service'
 import { genderNames } from './messages'
 
-/** Tells all processes who is signed in, for their crash reports. Answers a function that ends it. */
+/** Sends the signed-in member's profile to all processes for their crash reports. Returns a function that stops it. */
 export function publishCrashReportMember(members: Pick<MemberService, 'current'>, messageBus: MessageBus): () => void {
   const producer = new BusValueProducer('RaygunMemberCustomDataFromMainRenderer', messageBus)
   return autorun(() => members.current && producer.produce(describe(members.current)))

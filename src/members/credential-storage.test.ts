@@ -5,10 +5,10 @@ import { TestComputer } from './test-sign-in'
 const plain = 'GlimmerFenn_App:7'
 const encrypted = 'GlimmerFenn_App:7:enc'
 const safe = 'GlimmerFenn_App:7:safe'
-/** "pédale 7", as a former release stored it. */
+/** The password "pédale 7" in the encrypted form of earlier releases. */
 const formerCipher = 'AAECAwQFBgcICQoLDA0OD4bSuUadMpTTC5aw1GYZbL4='
 
-test('windows have the password at once, and the next start when the system protects it', async () => {
+test('New windows can read the password at once, and so can the next start if the system can encrypt it', async () => {
   const computer = new TestComputer()
   const { credentials, main } = computer.start()
   expect(await credentials.buildAuthToken()).toBeNull()
@@ -26,7 +26,7 @@ test('windows have the password at once, and the next start when the system prot
   expect(await credentials.readCurrentMemberPassword()).toBeNull()
 })
 
-test('a password goes with its member', async () => {
+test('A password is kept only for the member it belongs to', async () => {
   const computer = new TestComputer()
   const { credentials } = computer.start()
   await credentials.keepSignIn(7, 'ada', 'pedal')
@@ -34,7 +34,7 @@ test('a password goes with its member', async () => {
   await credentials.keepSignIn(8, 'ben', 'pump')
   expect(Object.fromEntries(computer.store)).toEqual({ memberId: '8', username: 'ben' })
 
-  // Signed out while the system asks for leave to protect the password.
+  // The member signs out while the system still asks for permission to encrypt the password.
   const late = credentials.storePassword('pump')
   credentials.clear()
   await late
@@ -47,7 +47,7 @@ test.each([
   ['as it was', { [plain]: 'pedal' }, 'pedal'],
   ['in a cipher of its own', { [encrypted]: formerCipher }, 'pédale 7'],
   ['both ways', { [plain]: 'pedal', [encrypted]: formerCipher }, 'pedal'],
-])('a password that a former release stored %s is protected at the first read', async (_, stored, password) => {
+])('A password that an earlier release stored %s is encrypted at the first read', async (_, stored, password) => {
   const computer = new TestComputer()
   for (const [key, value] of Object.entries({ memberId: '7', ...stored })) computer.store.set(key, value)
   expect(await computer.start().credentials.readCurrentMemberPassword()).toBe(password)
@@ -60,7 +60,7 @@ test.each([
   ['protected under another key', true, { [safe]: formerCipher }, 'cipher-rejected'],
   ['with too few bytes', true, { [encrypted]: 'AAEC' }, 'legacy-cipher-rejected'],
   ['with damaged bytes', true, { [encrypted]: formerCipher.replace('L4=', 'L8=') }, 'legacy-cipher-rejected'],
-])('a password that can not be read stays where it is: %s', async (_, isUnlocked, stored, failure) => {
+])("A password that can't be read stays stored: %s", async (_, isUnlocked, stored, failure) => {
   const computer = Object.assign(new TestComputer(), { isUnlocked })
   for (const [key, value] of Object.entries({ memberId: '7', ...stored })) computer.store.set(key, value)
   const before = [...computer.store]
@@ -68,6 +68,6 @@ test.each([
   expect([...computer.store]).toEqual(before)
 })
 
-test('of larger characters a request carries the lowest byte', () => {
+test('Of characters above U+00FF, only the lowest byte is sent', () => {
   expect([authToken('ada', ''), authToken('ada', 'Łé')]).toEqual([btoa('ada:'), btoa('ada:Aé')])
 })

@@ -14,9 +14,9 @@ export class CredentialStorageError extends Error {
 }
 
 /**
- * Keeps the sign-in. Member id and user name are in the store; the password is there only in the form that the system
- * protects. Until the member signs out, the main process also remembers it for the windows that open meanwhile, since a
- * system may be slow to protect a password, or unable to.
+ * Stores the sign-in. The member's id and user name are stored as plain text, the password only in the form that the operating system
+ * encrypts. Until the member signs out, the main process also keeps the password in memory for new windows, because some systems encrypt
+ * slowly or not at all.
  */
 export class StoredCredentials implements CredentialStorage {
   constructor(
@@ -32,7 +32,7 @@ export class StoredCredentials implements CredentialStorage {
     return this.via.store.get('username') ?? null
   }
 
-  /** Fails with a `CredentialStorageError` when one is stored that can't be read. */
+  /** Returns the password, or null when there is none. Throws a `CredentialStorageError` when the stored password can't be read. */
   async readCurrentMemberPassword(): Promise<string | null> {
     const memberId = this.readMemberId()
     if (memberId === null) return null
@@ -45,7 +45,7 @@ export class StoredCredentials implements CredentialStorage {
     return username === null || password === null ? null : authToken(username, password)
   }
 
-  /** For the windows that open from now on. The next start also needs `storePassword`. */
+  /** Keeps the sign-in for windows that open later. To keep it for the next start as well, call `storePassword`. */
   async keepSignIn(memberId: number, username: string, password: string): Promise<void> {
     const { store } = this.via
     if (this.readMemberId() !== memberId) this.clear()
@@ -54,7 +54,7 @@ export class StoredCredentials implements CredentialStorage {
     await callMain(this.via, 'keep-password', memberId, password)
   }
 
-  /** Of the member whose sign-in is kept. Fails with a `CredentialStorageError` when the system doesn't protect texts. */
+  /** Stores the password of the member whose sign-in is kept. Throws a `CredentialStorageError` when the system can't encrypt it. */
   async storePassword(password: string): Promise<void> {
     const memberId = this.readMemberId()
     if (memberId !== null) await this.#protect(memberId, password)
@@ -82,7 +82,7 @@ export class StoredCredentials implements CredentialStorage {
   async #protect(memberId: number, password: string) {
     const { store } = this.via
     const safe = textIn(await callMain(this.via, 'encrypt-string', password))
-    // The system may have asked the member first, who has signed out meanwhile.
+    // The system may have asked the member for permission first, and the member may have signed out meanwhile.
     if (this.readMemberId() !== memberId) return
     const places = placesOf(memberId)
     store.set(places.safe, safe)
@@ -101,11 +101,16 @@ export class StoredCredentials implements CredentialStorage {
   }
 }
 
-/** User name and password as requests carry them: a byte for each character, and of larger ones only the lowest. */
+/**
+ * Encodes user name and password for HTTP requests: one byte for each character. Of characters above U+00FF only the lowest byte is sent.
+ */
 export const authToken = (username: string, password: string) =>
   btoa(`${username}:${password}`.replace(/[^\0-\xff]/g, (character) => String.fromCharCode(character.charCodeAt(0) & 0xff)))
 
-/** Old releases stored passwords as they are, then with a cipher of their own. These are read once more and then replaced. */
+/**
+ * The storage keys of a member's password. The oldest releases stored it as plain text, later ones with their own cipher. Both are read
+ * once and then replaced by the system's encryption.
+ */
 function placesOf(memberId: number) {
   const plain = `GlimmerFenn_App:${memberId}`
   return { plain, encrypted: `${plain}:enc`, safe: `${plain}:safe` }

@@ -8,7 +8,7 @@ test.each([
   ['the web service', { Roles: ['EmbeddedCalendar', 'embeddedPlans', 'NotEmbedded'] }, stored, ['EmbeddedCalendar']],
   ["the member's row when the service is away", undefined, stored, ['EmbeddedCareer']],
   ['nobody', undefined, null, []],
-])('roles for hosted pages come from %s', async (_, data, current, expected) => {
+])('The roles for embedded web pages come from %s', async (_, data, current, expected) => {
   const get = async () => (data ? ({ data } as never) : Promise.reject(new Error('offline')))
   const store = new EmbeddedRolesStore({ current }, { get }, { log: () => {} })
   expect(store.isLoaded).toBe(false)

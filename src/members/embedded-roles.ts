@@ -3,7 +3,7 @@ import type { MemberApi } from '../api/endpoints/members'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
 import type { MemberService } from './member-service'
 
-/** Those of the member's roles that concern the web application's pages. */
+/** The member's roles that decide which pages of the web application are embedded. */
 export class EmbeddedRolesStore {
   embeddedRoles: ReadonlySet<string> = new Set()
   isLoaded = false
@@ -16,7 +16,7 @@ export class EmbeddedRolesStore {
     makeObservable(this, { embeddedRoles: observableRef, isLoaded: observable })
   }
 
-  /** Never fails. The web service may know newer ones than the member's row. */
+  /** Loads the roles from the web service, or from the member's row when the service can't be reached. Never throws. */
   async load(): Promise<void> {
     let roles: readonly string[] | undefined
     try {

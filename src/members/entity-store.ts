@@ -1,44 +1,47 @@
+import { DefaultLogger } from '../core/logging/default-logger'
 import type { Model } from '../db/model'
 import type { Keyed } from '../db/repository'
 import type { DbSet } from '../db/sets'
 
-/** Knows who is signed in, as something that can be followed. */
+/** The id of the signed-in member; observable. */
 export interface Credentials {
   readonly memberId: number | null
 }
 
-/** The base of services and stores that offer the rows of a table. They hold nothing themselves: these are names for the window's set. */
+/**
+ * The base of services and stores that offer the rows of a table. They hold no rows of their own, but read those of the window's `DbSet`.
+ */
 export class OfferedRows<R extends Keyed, T extends Model<R>> {
   constructor(protected readonly set: DbSet<R, T>) {}
 
-  /** In the order in which they came. */
+  /** All rows that the window holds, in the order in which they were loaded. */
   get entityList(): readonly T[] {
     return this.set.held?.all() ?? []
   }
 
-  /** All of them are here. */
+  /** True once all rows of the table are loaded. */
   get loaded(): boolean {
     return this.set.held?.isLoaded ?? false
   }
 
-  /** Null until the row is there, for derived values: they are made anew then. */
+  /** Returns the row, or null until it has been fetched. Observers run again when it arrives. */
   getOrFetch(id: R['id']): T | null {
     return this.set.held?.find('id', id)[0] ?? null
   }
 
-  /** Reads all rows, once for each member. Never fails: the next call tries again. */
+  /** Loads all rows, once for each member. Never throws; after a failure the next call tries again. */
   async load(): Promise<void> {
     try {
       await this.set.load()
     } catch (error) {
-      console.error(error)
+      new DefaultLogger('OfferedRows').log(`${this.set.table.tableName} could not be loaded:`, error)
     }
   }
 }
 
-/** For those who can wait for a row. */
+/** Adds asynchronous methods that read, write and delete rows. */
 export class EntityStoreService<R extends Keyed, T extends Model<R>> extends OfferedRows<R, T> {
-  /** What the window holds. */
+  /** The rows that are already in the window's memory. */
   readonly entities: Pick<ReadonlyMap<R['id'], T>, 'get' | 'has'> = {
     get: (id) => this.set.getFromCache(id),
     has: (id) => this.set.getFromCache(id) !== undefined,
@@ -48,7 +51,7 @@ export class EntityStoreService<R extends Keyed, T extends Model<R>> extends Off
     return this.set.memberId
   }
 
-  /** Answers a test that fails once somebody else has signed in. Work that waits for something drops its result then. */
+  /** Returns a function that tells whether the same member is still signed in. Asynchronous work checks it before it stores its result. */
   captureOwnership(): () => boolean {
     const { held } = this.set
     return () => held?.isCurrent ?? false
@@ -62,7 +65,7 @@ export class EntityStoreService<R extends Keyed, T extends Model<R>> extends Off
     return (await this.set.held?.read('id', ids)) ?? []
   }
 
-  /** Writes what was edited, and new ones as a whole. */
+  /** Saves the edited fields of existing rows, and new rows as a whole. */
   async save(...entities: T[]): Promise<void> {
     await this.set.saveBatch(entities)
   }

@@ -7,7 +7,7 @@ import { GlobalSettingKey, GlobalSettingRepository, UniqueInstanceId } from './g
 const connection = await createTestDatabase()
 const settings = new GlobalSettingRepository(connection, new EntityChangeManager(new MessageBus(), console.error))
 
-test('a setting without a value is on while its row is there', async () => {
+test('A setting without a value is on as long as its row exists', async () => {
   const { DisableBluetooth } = GlobalSettingKey
   await settings.setKey(42, DisableBluetooth, '')
   expect(await settings.getKey(42, DisableBluetooth)).toMatchObject({ id: 'disable-bluetooth-42', value: 'X' })
@@ -15,12 +15,12 @@ test('a setting without a value is on while its row is there', async () => {
   expect([await settings.removeKey(42, DisableBluetooth), await settings.removeKey(42, DisableBluetooth)]).toEqual([true, false])
 })
 
-test('rows that name no time have one', async () => {
+test('Rows without a time get a default one', async () => {
   await connection.executeSql("INSERT INTO GlobalSetting (id, value) VALUES ('ANALYTICS_CLIENT_ID', 'a')")
   expect((await settings.find('ANALYTICS_CLIENT_ID'))?.updated.toISO()).toBe('2023-06-14T00:00:00.000Z')
 })
 
-test('all processes of an installation get the same id, also when they start together', async () => {
+test('All processes of an installation get the same id, even if they start together', async () => {
   const one = new UniqueInstanceId(settings)
   const other = new UniqueInstanceId(settings)
   expect(one.id).not.toBe(one.id)

@@ -21,13 +21,13 @@ export enum GlobalSettingKey {
   LastProfileSync = 'last-profile-sync',
 }
 
-/** The member id of settings that belong to the installation. */
+/** The member id of settings that belong to the whole installation. */
 const nobody = -1
 
-/** Under which the setting of a member is stored. */
+/** The id of the row that stores this setting of the member. */
 export const globalSettingId = (memberId: number, key: GlobalSettingKey) => `${key}-${memberId}`
 
-/** Texts that stay on this computer and outlast a sign-out, for each member or for all. */
+/** Settings that stay on this computer, even after a sign-out. They belong to one member or to the whole installation. */
 export class GlobalSettingRepository extends repositoryOf(globalSetting) {
   generateKey(memberId: number, key: GlobalSettingKey): string {
     return globalSettingId(memberId, key)
@@ -37,7 +37,7 @@ export class GlobalSettingRepository extends repositoryOf(globalSetting) {
     return this.find(this.generateKey(memberId, key))
   }
 
-  /** Without a value the setting is on by being there. */
+  /** Stores the setting. Without a value it counts as on while its row exists. */
   setKey(memberId: number, key: GlobalSettingKey, value?: string | null): Promise<boolean> {
     return this.save({ id: this.generateKey(memberId, key), value: value || 'X', updated: DateTime.utc() })
   }
@@ -47,20 +47,20 @@ export class GlobalSettingRepository extends repositoryOf(globalSetting) {
   }
 }
 
-/** Tells this installation from all others. */
+/** The random id of this installation. */
 export class UniqueInstanceId {
   #id?: string
 
   constructor(private readonly settings: GlobalSettingRepository) {}
 
-  /** Whichever process comes first gives the id. */
+  /** Reads the stored id, or creates it. When several processes start together, they all get the id of the first. */
   async init(): Promise<void> {
     if (this.#id) return
     const id = this.settings.generateKey(nobody, GlobalSettingKey.UniqueInstanceId)
     this.#id = (await this.settings.findOrCreate({ id }, { value: crypto.randomUUID(), updated: DateTime.utc() })).value
   }
 
-  /** Another one each time until `init` is done. */
+  /** The id of the installation. Until `init` is done, each call returns another random id. */
   get id(): string {
     return this.#id ?? crypto.randomUUID()
   }

@@ -32,7 +32,7 @@ const changes = new EntityChangeManager(new MessageBus(), console.error)
 const members = new MemberRepository(connection, changes)
 const settings = new GlobalSettingRepository(connection, changes)
 
-/** The login window of an application that has just started. */
+/** Creates the services of the login window of an application that has just started. */
 async function start(computer: TestComputer, ping?: () => Promise<unknown>) {
   reports.mockClear()
   const bus = new MessageBus()
@@ -62,7 +62,7 @@ async function start(computer: TestComputer, ping?: () => Promise<unknown>) {
 
 const { None, Success } = RequestStatus
 
-test('who has signed in once is signed in at the next start, also without the service, until they sign out', async () => {
+test('A member who has signed in once is signed in at the next start, even offline, until they sign out', async () => {
   const computer = new TestComputer()
   const first = await start(computer)
   await first.login.autoLogIn()
@@ -105,7 +105,7 @@ test('who has signed in once is signed in at the next start, also without the se
   expect(last.login.status).toBe(None)
 })
 
-test('a slow service lets members in; who is known here does not wait for it', async () => {
+test("A slow web service doesn't prevent a sign-in, and members who are known on this computer don't wait for it", async () => {
   const computer = new TestComputer()
   running().set({ delay: 500 })
   const before = await start(computer)
@@ -121,7 +121,7 @@ test('a slow service lets members in; who is known here does not wait for it', a
   expect({ error: login.error, logins, isOnline: online.isOnline }).toEqual({ error: null, logins: [1001], isOnline: true })
 })
 
-test('where nobody answers, the sign-in ends as soon as that is sure', async () => {
+test("When the web service doesn't answer, the sign-in fails as soon as that is certain", async () => {
   running().set({ delay: 60_000 })
   const { login, online, judge } = await start(new TestComputer(), () => Promise.reject(new Error('No answer within 20 seconds')))
   await login.logIn(username, password).finally(() => running().set({ delay: 0 }))
@@ -130,7 +130,7 @@ test('where nobody answers, the sign-in ends as soon as that is sure', async () 
   judge.dispose()
 })
 
-test('when the main window can not open, the form comes back and the sign-in is kept', async () => {
+test("When the main window can't open, the login form returns and the sign-in stays stored", async () => {
   const computer = new TestComputer()
   const { login, bus } = await start(computer)
   await login.logIn(username, password)
@@ -142,7 +142,7 @@ test('when the main window can not open, the form comes back and the sign-in is 
   expect(next.logins).toEqual([1001])
 })
 
-test('without a store of secrets the sign-in lasts until the application ends', async () => {
+test("When the system can't store secrets, the sign-in lasts until the application ends", async () => {
   const computer = Object.assign(new TestComputer(), { isUnlocked: false })
   const { login, signedIn } = await start(computer)
   await login.logIn(username, password)
@@ -158,7 +158,7 @@ test.each([
   ['a wrong password', {}, 'wrong', 401, 0],
   ['a service in trouble', { fail: 500 }, password, 500, 0],
   ['a service that is away', { offline: true }, password, undefined, 1],
-])('%s leaves the kept sign-in alone', async (_, switches, typed, status, reported) => {
+])('After %s the stored sign-in stays', async (_, switches, typed, status, reported) => {
   const computer = new TestComputer()
   const before = await start(computer)
   await before.login.logIn(username, password)
@@ -174,7 +174,7 @@ test.each([
   judge.dispose()
 })
 
-test('a kept password that the service refuses is not taken for being offline', async () => {
+test('A stored password that the service refuses causes an error, not an offline sign-in', async () => {
   const computer = new TestComputer()
   const before = await start(computer)
   await before.login.logIn(username, password)

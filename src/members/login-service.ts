@@ -16,20 +16,20 @@ import type { SyncRequests } from './sync-requests'
 
 type Source = 'logIn' | 'autoLogIn' | 'logOut'
 
-/** Whoever has been here before needn't wait longer for a slow web service. In milliseconds. */
+/** Milliseconds that the automatic sign-in waits for a slow web service before it uses the member's stored profile. */
 const autoLogInPatience = 5000
 
-/** The member was signed in, but the main window couldn't open. */
+/** The error when the member was signed in, but the main window couldn't open. */
 export class MainWindowError extends Error {}
 
-/** Signs members in and out, for the login window. All others hear of it by `DidLogin` and `RequestLogout`. */
+/** Signs members in and out, for the login window. It tells all other processes with the messages `DidLogin` and `RequestLogout`. */
 export class MemberLoginService {
   status = RequestStatus.None
-  /** Why the last attempt failed, as it was thrown. */
+  /** The error of the last failed attempt, as it was thrown. */
   error: unknown = null
   isLoggedIn = false
   isLoggingOut = false
-  /** The application has just started, and tries the sign-in that it has kept. */
+  /** True while the application, at its start, tries to sign in with the stored credentials. */
   autoLoggingIn = false
   #logout?: Promise<void>
 
@@ -54,24 +54,24 @@ export class MemberLoginService {
     })
     messageBus.subscribe(MessageType.RequestLogout, () => void this.logOut())
     messageBus.subscribe(MessageType.MainWindowFailed, () => {
-      // The sign-in stays kept: the next start may do better, perhaps without the web service.
+      // The sign-in stays stored, because the next start may succeed.
       runInAction(() => (this.isLoggedIn = false))
       this.#show(RequestStatus.Error, new MainWindowError())
     })
   }
 
-  /** The outcome is in `status` and `error`. */
+  /** Signs the member in. Never throws: the result is in `status` and `error`. */
   async logIn(username: string, password: string): Promise<void> {
     await this.#attempt('logIn', async () => {
       await this.#clearSession('logIn')
       const member = await this.#signIn(username, password, () => this.#fetchMember('logIn'))
-      // The system may ask the member to unlock its store of secrets. Nobody needs to wait for that.
+      // Don't wait for this: the system may first ask the member to unlock its password store.
       void this.#storePassword(password)
       return member
     })
   }
 
-  /** With the sign-in that was kept, if there is one; without the web service as whoever was signed in last. */
+  /** Signs in with the stored credentials, if there are any. Works offline for the member who was signed in last. */
   async autoLogIn(): Promise<void> {
     runInAction(() => (this.autoLoggingIn = true))
     await this.#attempt('autoLogIn', async () => {
@@ -83,7 +83,7 @@ export class MemberLoginService {
     runInAction(() => (this.autoLoggingIn = false))
   }
 
-  /** Who asks while it runs waits for the same. */
+  /** Signs the member out. Calls during a sign-out return the same promise. */
   logOut(): Promise<void> {
     this.#logout ??= this.#performLogout().finally(() => (this.#logout = undefined))
     return this.#logout
@@ -109,7 +109,7 @@ export class MemberLoginService {
     })
   }
 
-  /** Keeps the sign-in once it's known whose it is. */
+  /** Finds the member who belongs to these credentials and then keeps the sign-in. */
   async #signIn(username: string, password: string, find: () => Promise<MemberRow | null>): Promise<MemberRow | null> {
     this.http.setAuthToken(authToken(username, password))
     const member = await find()
@@ -121,7 +121,7 @@ export class MemberLoginService {
     if (!this.online.isOnline) return this.#storedMember()
     const fetched = this.#fetchMember('autoLogIn')
     if (!(await awaitWithTimeout(fetched, autoLogInPatience, this.clock))) {
-      // The profile is stored when it comes, and all windows hear of it.
+      // The request goes on: when the profile arrives, it's stored, and all windows show it.
       const stored = await this.#storedMember()
       if (stored) return stored
     }
@@ -134,7 +134,10 @@ export class MemberLoginService {
     }
   }
 
-  /** Waits for a slow web service, but not for one that answers nobody: requests of their own would last for a minute. */
+  /**
+   * Fetches the member's profile. Waits for a slow web service, but gives up when the service can't be reached: the request alone would
+   * need a minute to fail.
+   */
   #fetchMember(source: Source): Promise<MemberRow> {
     const giveUp = new AbortController()
     void this.online.confirmServerIsAvailable(source).then((isThere) => {
@@ -179,7 +182,7 @@ export class MemberLoginService {
     runInAction(() => (this.isLoggingOut = false))
   }
 
-  /** The web pages in our windows have a sign-in of their own. */
+  /** Clears the cookies of the embedded web pages, which have a sign-in of their own. */
   async #clearSession(source: Source) {
     try {
       await this.clearSession()

@@ -21,7 +21,7 @@ const connection = await createTestDatabase()
 const bus = new MessageBus()
 const earlier = DateTime.utc(2024, 5, 1)
 
-/** Each call stands for another process. */
+/** Creates the services of a process. Each call stands for another process. */
 function open(memberId: number | null = 7) {
   const credentials = observable({ memberId })
   const changes = new EntityChangeManager(bus, console.error)
@@ -32,6 +32,7 @@ function open(memberId: number | null = 7) {
   const memberSync = { sync: vi.fn(() => Promise.reject(new Error('offline'))) }
   const api = { http: { authToken: 'token' as string | null }, getDate: vi.fn(async () => '') }
   const systemInfo = { timezone: 'Asia/Tokyo' }
+  const log = { log: vi.fn() }
   const service = new MemberService(
     new MemberDbContext(connection, changes, credentials, new MemberSettingRepository(connection, changes)),
     credentials,
@@ -42,8 +43,9 @@ function open(memberId: number | null = 7) {
     systemInfo,
     () => ({}) as never,
     clock,
+    log as never,
   )
-  return { service, credentials, members, settings, clock, sync, memberSync, api }
+  return { service, credentials, members, settings, clock, sync, memberSync, api, log }
 }
 
 const row = (id: number, changes: Partial<MemberRow> = {}) =>
@@ -52,7 +54,7 @@ const row = (id: number, changes: Partial<MemberRow> = {}) =>
 const { members } = open(null)
 await members.saveBatch([row(7), row(8, { roles: ['Admin'] })])
 
-test('the current member follows who is signed in', async () => {
+test('The current member is the one who is signed in', async () => {
   const { service, credentials } = open()
   await expect.poll(() => service.current?.id).toBe(7)
   expect(service.roles.isAdmin).toBe(false)
@@ -62,19 +64,19 @@ test('the current member follows who is signed in', async () => {
   await expect.poll(() => service.current?.id).toBe(8)
   expect(service.roles.has(MemberRole.Admin)).toBe(true)
 
-  // Written while nobody was signed in here.
+  // The row changes while the member is signed out.
   runInAction(() => (credentials.memberId = null))
   await members.update({ id: 8, firstName: 'Ada' })
   runInAction(() => (credentials.memberId = 8))
   await expect.poll(() => service.current?.firstName).toBe('Ada')
 
-  // A first sign-in: the profile comes after the id.
+  // At a first sign-in, the profile arrives after the member's id.
   runInAction(() => (credentials.memberId = 9))
   await members.save(row(9))
   await expect.poll(() => service.current?.id).toBe(9)
 })
 
-test('two processes can change the same profile', async () => {
+test('Two processes can change the same profile', async () => {
   const here = open()
   const there = open()
   await expect.poll(() => here.service.current && there.service.current).toBeTruthy()
@@ -91,7 +93,7 @@ test('two processes can change the same profile', async () => {
   }
 })
 
-test('what stays on this computer leaves the time alone, by which the profile wins against that of another one', async () => {
+test("Changes to fields that stay on this computer don't change the time of the profile, which decides between two computers", async () => {
   const { service } = open()
   await expect.poll(() => service.current).toBeTruthy()
   await members.update({ id: 7, updated: earlier })
@@ -106,9 +108,8 @@ test('what stays on this computer leaves the time alone, by which the profile wi
   expect((await members.find(7))!.updated > earlier).toBe(true)
 })
 
-test('what the web service has told us leaves the times alone', async () => {
-  const { service, memberSync } = open()
-  const error = vi.spyOn(console, 'error').mockImplementation(() => {})
+test("Changes that come from the web service don't change the times of the profile", async () => {
+  const { service, memberSync, log } = open()
   await expect.poll(() => service.current).toBeTruthy()
   await members.update({ id: 7, updated: earlier, ftpUpdated: earlier })
   await service.updateFtp(250, 3, false, false)
@@ -118,14 +119,14 @@ test('what the web service has told us leaves the times alone', async () => {
   const { ftp, updated, ftpUpdated } = (await members.find(7))!
   expect([ftp, updated > earlier, ftpUpdated]).toEqual([260, true, updated])
   expect(memberSync.sync).toHaveBeenCalledTimes(1)
-  expect(error).toHaveBeenCalledWith('Could not send the new Ftp', new Error('offline'))
+  expect(log.log).toHaveBeenCalledWith('Could not send the new Ftp', new Error('offline'))
 
   await connection.executeSql('DELETE FROM Member WHERE id = 7')
   await expect(service.updateFtp(270, 4)).rejects.toThrow('Failed to update Member FTP. ID: 7')
   await members.save(row(7))
 })
 
-test("today is the member's at once, also after the computer has slept and when its clock was wrong", async () => {
+test("Today's date is correct at once, also after the computer has slept and when its clock was wrong", async () => {
   const { service, clock, api } = open()
   expect(service.utcToday.toISO()).toBe('2024-05-01T23:59:30.000Z')
   await expect.poll(() => service.today?.toISO()).toBe('2024-05-02T01:59:30.000+02:00')
@@ -140,7 +141,7 @@ test("today is the member's at once, also after the computer has slept and when 
   clock.pass(60_000)
   expect(service.utcToday.toISO()).toBe('2024-05-02T08:00:30.000Z')
 
-  // The web service's is two days ahead.
+  // The web service's clock is two days ahead.
   const answer = (days: number) => correctClock(new Date(days * 86_400_000).toUTCString(), 0, 0)
   answer(2)
   expect(service.utcToday.toISO()).toBe('2024-05-04T08:00:30.000Z')
@@ -162,13 +163,13 @@ test.each([
   ['Europe/Paris', 'Europe/Paris'],
   ['Europe/Atlantis', 'Asia/Tokyo'],
   ['', 'Asia/Tokyo'],
-])('a member of the zone %s has the time of %s', async (tzdbIdentifier, zone) => {
+])('A member with the time zone %s gets the time of %s', async (tzdbIdentifier, zone) => {
   await members.save(row(8, { tzdbIdentifier }))
   const { service } = open(8)
   await expect.poll(() => service.today?.zoneName).toBe(zone)
 })
 
-test('the date of today is that of the member, and only a new day or another zone changes it', async () => {
+test("Today's date is that of the member's time zone, and changes only with a new day or another zone", async () => {
   await members.save(row(8, { tzdbIdentifier: 'America/Los_Angeles' }))
   const { service, clock } = open(8)
   const dates: unknown[] = []
@@ -182,7 +183,7 @@ test('the date of today is that of the member, and only a new day or another zon
   expect(dates.slice(3)).toEqual(['2024-05-01T00:00:00.000Z'])
 })
 
-test('a change made by a clock that is behind is later than what it changes', async () => {
+test("A change gets a later time than the value it replaces, even if the computer's clock is behind", async () => {
   const { service } = open()
   await expect.poll(() => service.current).toBeTruthy()
   const last = DateTime.utc().plus({ days: 2 }).startOf('second')
@@ -194,7 +195,7 @@ test('a change made by a clock that is behind is later than what it changes', as
   expect(await members.find(7)).toMatchObject({ ftpUpdated: seconds(2), weightUpdated: seconds(1), updated: seconds(2) })
 })
 
-test('drawings of rides have the version that is set for the member', async () => {
+test('Pictures of rides have the version that is set for the member', async () => {
   const { service, settings } = open()
   expect(await service.getImageVersion('map')).toBe('1.0')
   await expect.poll(() => service.current).toBeTruthy()

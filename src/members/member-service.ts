@@ -3,7 +3,9 @@ import { computed, makeObservable, observable, observableRef, reaction, runInAct
 import type { MemberApi } from '../api/endpoints/members'
 import { clockShift, onClockShift } from '../api/http/clock'
 import { systemClock } from '../core/clock'
+import { DefaultLogger } from '../core/logging/default-logger'
 import { describeErrorMessage } from '../core/logging/errors'
+import type { TaggedLogger } from '../core/logging/tagged-logger'
 import type { SystemInfoProvider } from '../core/system-info'
 import type { DeprecatedNonSyncedMemberSettingsBag, MemberRow } from '../db/tables/member'
 import type { FtpChangeSource } from '../domain/ftp'
@@ -18,13 +20,13 @@ import type { SyncRequests } from './sync-requests'
 
 const minute = 60_000
 
-/** Knows the signed-in member. Each process has one of these, and they follow each other's changes. */
+/** The signed-in member, the present time and the profile. Each process has its own instance, and all follow each other's changes. */
 export class MemberService extends EntityStoreService<MemberRow, Member> {
-  /** The present time as the web service counts it, to the minute. */
+  /** The present time, corrected by the web service's clock and updated every minute. */
   utcToday: DateTime = DateTime.utc()
   /**
-   * The date of `today`, as its midnight in UTC. It isn't derived from that: thousands of planned activities follow it, and each
-   * would have to look every minute whether it has changed.
+   * The date of `today`, as midnight in UTC. It's a field of its own that changes once a day: thousands of planned activities observe it,
+   * and would otherwise be computed anew every minute.
    */
   todaysDate: DateTime | null = null
   #stopClock = () => {}
@@ -39,11 +41,12 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
     private readonly systemInfo: Pick<SystemInfoProvider, 'timezone'>,
     private readonly settings: () => MemberSettingService,
     private readonly clock = systemClock,
+    private readonly log: TaggedLogger = new DefaultLogger('MemberService'),
   ) {
     super(db.members)
     makeObservable(this, { utcToday: observable, todaysDate: observableRef, roles: computed({ keepAlive: true }) })
     const follow = (id: number | null) => {
-      if (id !== null) this.get(id).catch(console.error)
+      if (id !== null) this.get(id).catch((error) => log.log('The profile could not be read:', error))
       void this.setMemberToday()
     }
     reaction(() => credentials.memberId, follow, { fireImmediately: true })
@@ -60,12 +63,12 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
     return this.credentials.memberId
   }
 
-  /** Null while nobody is signed in, and until the member's row has been read. */
+  /** The signed-in member; null while no member is signed in or the member's row hasn't been read. */
   get current(): Member | null {
     return (this.memberId !== null && this.set.held?.find('id', this.memberId)[0]) || null
   }
 
-  /** For code that runs only while somebody is signed in. */
+  /** The signed-in member, for code that runs only while a member is signed in. Throws when there is none. */
   get loggedInMember(): Member {
     if (!this.current) throw new Error('<MemberService.loggedInMember> the current user is null')
     return this.current
@@ -75,13 +78,13 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
     return new MemberRoles(this.current?.roles ?? [])
   }
 
-  /** The present time where the member lives. Its date is the member's today. */
+  /** The present time in the member's time zone. Its date is the member's today. */
   get today(): DateTime | null {
-    // Made anew: a time keeps the language in which it was made, and the member may have changed theirs.
+    // Create a new time: a `DateTime` keeps the language that was active when it was created, and the member may have changed it.
     return this.current && DateTime.fromMillis(this.utcToday.toMillis(), { zone: this.timezoneId })
   }
 
-  /** The computer's when the member has none, or one that this system doesn't know. */
+  /** The member's time zone or, when it's missing or unknown to this system, the computer's. */
   get timezoneId(): string {
     const zone = this.current?.tzdbIdentifier
     return zone && IANAZone.create(zone).isValid ? zone : this.systemInfo.timezone
@@ -91,13 +94,11 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
     return this.settings()
   }
 
-  // The time
-
   setUtcToday(value: DateTime) {
     runInAction(() => (this.utcToday = value.toUTC()))
   }
 
-  /** Asks the web service for the time, which every answer of it corrects. Without one the computer's own counts. */
+  /** Asks the web service for the time: each of its responses corrects the clock. When it can't be reached, the computer's time counts. */
   async setMemberToday(): Promise<void> {
     if (this.memberApi.http.authToken) {
       await this.memberApi.getDate().catch((error) => console.warn('Could not fetch server time, using client UTC time:', error))
@@ -111,22 +112,22 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
     this.#stopClock = this.clock.after(minute, () => this.#renewToday())
   }
 
-  // Changes of the profile
-
   /**
-   * Writes these fields and no others, then asks for a sync. `timezoneUpdated` tells it that planned activities have other
-   * times now.
+   * Writes only these fields of the profile, then asks for a sync. `timezoneUpdated` tells the sync that the times of planned activities
+   * have changed, too.
    */
   async update(changes: Partial<MemberRow>, options: MemberSettingWriteOptions = {}, timezoneUpdated?: boolean): Promise<void> {
     const { current } = this
     if (!current) return
     const { sync = true, timestamp = DateTime.utc() } = options
-    // What stays on this computer must not make the profile look newer: where two computers change the same field, the later one counts.
+    // Set the time only if a synchronised field has changed: when two computers change the same field, the later profile wins.
     await this.#write(current, { ...changes, ...(isInDocument(changes) && { updated: timestamp }) })
     if (sync) await this.syncService.syncMember(timezoneUpdated)
   }
 
-  /** For what the web service knows already. The profile must not look newer than its own: the same field may have changed there since. */
+  /**
+   * Writes changes that come from the web service. The time of the profile stays: a later one would replace newer changes at the service.
+   */
   async updateFromWebService(changes: Partial<MemberRow>): Promise<void> {
     if (this.current) await this.#write(this.current, changes)
   }
@@ -138,8 +139,8 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
   }
 
   /**
-   * `source` says how the FTP was found. `stampUpdated` is false for what the web service has told us: our profile must not
-   * look newer than its own.
+   * Changes the FTP. `source` tells how it was found. Pass `stampUpdated: false` for a value from the web service, so that the profile
+   * doesn't look newer than the service's.
    */
   async updateFtp(ftp: number, source: FtpChangeSource, pushNow = false, stampUpdated = true): Promise<void> {
     const now = DateTime.utc()
@@ -148,11 +149,11 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
     try {
       await this.memberSync.sync()
     } catch (error) {
-      console.error('Could not send the new Ftp', error)
+      this.log.log('Could not send the new Ftp', error)
     }
   }
 
-  /** Without a value it's forgotten. */
+  /** Stores a setting that stays on this computer. Without a value it's removed. */
   async deprecatedUpdateNonSyncedMemberSetting<Key extends keyof DeprecatedNonSyncedMemberSettingsBag>(
     key: Key,
     value?: DeprecatedNonSyncedMemberSettingsBag[Key],
@@ -165,7 +166,7 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
     if (!(await this.set.edit({ ...changes, id }, changeTimes))) throw new Error(`Failed to update ${what}. ID: ${id}`)
   }
 
-  /** Which drawings of rides the web service has. */
+  /** The version of the web service's pictures of rides. */
   async getImageVersion(kind: 'map' | 'chart'): Promise<string> {
     const { current } = this
     if (!current) return '1.0'

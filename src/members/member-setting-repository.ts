@@ -6,10 +6,10 @@ import { type MemberSettingRow, memberSetting } from '../db/tables/member'
 import type { Statement } from '../platform/machine'
 import { DeviceSettingKey } from './setting-keys'
 
-/** Lets the writer of a setting change their mind until the last moment. */
+/** Lets the caller cancel a write until the last moment. */
 export interface CommitGuard {
   canCommit(): boolean
-  /** The write has taken effect. When this fails, it's taken back. */
+  /** Called after the commit. If it throws, the write is undone. */
   onCommitted(): void
 }
 
@@ -17,7 +17,10 @@ const overtaken = new Error('Conditional member setting no longer current')
 
 /** The settings of every member who has signed in on this computer. */
 export class MemberSettingRepository extends repositoryOf(memberSetting) {
-  /** Writes the setting unless the member has a value for it, and answers whether it did. Of several writers one gets through. */
+  /**
+   * Writes the setting unless the member already has a value for it. Returns whether it was written. When several callers write at once,
+   * only one succeeds.
+   */
   async addOrUpdateIfUnset(setting: MemberSettingRow, guard?: CommitGuard): Promise<boolean> {
     const isWritten = guard ? await this.insertGuarded(setting, guard) : (await this.insertIfUnset(setting)) !== undefined
     if (isWritten) await this.publishEntitiesSaved([setting])
@@ -25,14 +28,14 @@ export class MemberSettingRepository extends repositoryOf(memberSetting) {
   }
 
   /**
-   * The member needn't be offered this ride any more. Answers the changed setting, or null when it names another ride. For a
-   * ride that is stored in a transaction: `settings.on(transaction).clearCrashedRide(…)`.
+   * Removes the offer to finish this interrupted ride. Returns the changed setting, or null when the offer is for another ride. To call it
+   * in the transaction that stores the ride, use `settings.on(transaction).clearCrashedRide(…)`.
    */
   clearCrashedRide(rideId: string, memberId: number): Promise<MemberSettingRow | null> {
     return this.clearMarker({ value: rideId, memberId })
   }
 
-  /** The same for an offer of this time whose ride has meanwhile been stored and uploaded whole. */
+  /** Removes the offer to finish a ride that was made at the time `updated`, if the ride has been stored and uploaded completely since. */
   retireUploadedCrashedRide(rideId: string, memberId: number, updated: DateTime): Promise<MemberSettingRow | null> {
     return this.clearMarker(
       { value: rideId, memberId, updated },
@@ -55,7 +58,7 @@ export class MemberSettingRepository extends repositoryOf(memberSetting) {
     return cleared
   }
 
-  /** Answers the new row's number in the file. */
+  /** Inserts the setting and returns its SQLite rowid, or undefined when the member already has a value. */
   private async insertIfUnset(setting: MemberSettingRow, connection = this.connection): Promise<number | undefined> {
     const stored = (property: keyof MemberSettingRow) => this.valueConverter.convertToSqlColumnValue(setting[property], property)
     const id = stored('id')
@@ -85,7 +88,7 @@ export class MemberSettingRepository extends repositoryOf(memberSetting) {
     if (row === undefined) return false
     let isKept = false
     try {
-      // The commit took its time.
+      // Call `canCommit` again, because the commit may have taken a while.
       if (guard.canCommit()) {
         guard.onCommitted()
         isKept = true
@@ -96,13 +99,13 @@ export class MemberSettingRepository extends repositoryOf(memberSetting) {
     }
   }
 
-  /** Somebody else's later value stays. */
+  /** Deletes the inserted row, unless another writer has changed its value since. */
   private async takeBack(row: number, { id, memberId, value, updated }: MemberSettingRow) {
     const { sql, values } = this.queryBuilder.toWhereClause({ id, memberId, value, updated })
     await this.connection.executeStatement(`DELETE FROM MemberSetting ${sql} AND rowid = ?`, [...values, row])
   }
 
-  /** One that can't be read doesn't take the others along. */
+  /** Reads settings. A value that isn't valid JSON is deleted, so that the other settings can still be read. */
   protected override async read(query: Statement, columns?: string[]): Promise<MemberSettingRow[]> {
     try {
       return await super.read(query, columns)

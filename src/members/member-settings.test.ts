@@ -19,7 +19,7 @@ const bus = new MessageBus()
 const announced: unknown[] = []
 bus.subscribe(MessageType.TrackedAction, ({ value }) => announced.push(value))
 
-/** Each call stands for another process of a member of their own. */
+/** Creates the settings of a member in a process. Each call stands for another process. */
 async function open(memberId: number) {
   const credentials = observable({ memberId: memberId as number | null, isInitialized: true })
   const changes = new EntityChangeManager(bus, console.error)
@@ -35,7 +35,7 @@ async function open(memberId: number) {
 const { ShowHeartRateInPlayer, isAiWorkoutCheckEnabled, AiFtpDelay } = MemberSettingKey
 const { AudioInputId, CrashedRideId, WorkoutPlayerUI_Group } = DeviceSettingKey
 
-test('a setting has its default until it is set, and screens follow it in every process', async () => {
+test("A setting has its default until it's set, and observers follow it in every process", async () => {
   const here = await open(1)
   const there = await open(1)
   const shown: unknown[] = []
@@ -58,7 +58,7 @@ test('a setting has its default until it is set, and screens follow it in every 
   expect(here.settings.value('Motivation-1')).toBeNull()
 })
 
-test('of quick changes the last one stays, and each has a later time, whatever time the web service gives them', async () => {
+test('Of several quick changes the last one wins, and each gets a later time than the one before, also after a sync', async () => {
   const { settings, repository } = await open(8)
   const timestamp = DateTime.utc(2024, 5, 1)
   await settings.addOrUpdate(ShowHeartRateInPlayer, false, { timestamp })
@@ -70,7 +70,7 @@ test('of quick changes the last one stays, and each has a later time, whatever t
   expect((await repository.find(ShowHeartRateInPlayer))?.updated).toEqual(timestamp.plus({ seconds: 3 }))
 })
 
-test('values of every kind outlast a restart', async () => {
+test('Values of every type can be read after a restart', async () => {
   const { settings } = await open(2)
   const time = DateTime.utc(2024, 5, 1, 6, 30, 15, 250)
   await settings.addOrUpdate(AiFtpDelay, time, { timestamp: time })
@@ -82,7 +82,7 @@ test('values of every kind outlast a restart', async () => {
   expect(next.updated(AudioInputId)).toBeNull()
 })
 
-test("the next member sees none of the former one's settings", async () => {
+test('The next member sees no settings of the previous one', async () => {
   const { settings, credentials } = await open(3)
   await settings.addOrUpdate(AudioInputId, 'usb')
   const late = settings.addOrUpdate(ShowHeartRateInPlayer, false)
@@ -93,7 +93,7 @@ test("the next member sees none of the former one's settings", async () => {
   expect((await open(3)).settings.value(AudioInputId)).toBe('usb')
 })
 
-test('a value that is no JSON counts as unset and takes no other along', async () => {
+test("A value that isn't valid JSON counts as unset, and the other settings can still be read", async () => {
   const { settings } = await open(5)
   await settings.addOrUpdate(AudioInputId, 'usb')
   await settings.addOrUpdate(ShowHeartRateInPlayer, false)
@@ -102,13 +102,13 @@ test('a value that is no JSON counts as unset and takes no other along', async (
   expect([next.value(AudioInputId), next.value(ShowHeartRateInPlayer)]).toEqual(['usb', true])
 })
 
-test('of several first values one counts, unless its writer changes their mind', async () => {
+test('When several processes write a first value, only one succeeds, and its writer can still cancel', async () => {
   const here = await open(6)
   const there = await open(6)
   const write = (to = here, canCommit = () => true, onCommitted = () => {}) =>
     to.settings.addOrUpdateIfUnset(isAiWorkoutCheckEnabled, false, {}, { canCommit, onCommitted })
   const stored = async () => (await here.repository.find(isAiWorkoutCheckEnabled))?.value
-  /** True as often as said. */
+  /** Returns a function that is true for the first `count` calls. */
   const times = (count: number) => () => count-- > 0
 
   for (const count of [0, 1, 2])
@@ -130,7 +130,7 @@ test('of several first values one counts, unless its writer changes their mind',
   expect(announced).toHaveLength(1)
 })
 
-test('the offer to finish a ride goes when that ride is finished, and no other', async () => {
+test('The offer to finish a ride disappears when that ride is finished, not when another one is', async () => {
   const { settings, repository } = await open(7)
   const presented: unknown[] = []
   bus.subscribe(MessageType.CrashedRidePresented, (message) => presented.push(message))
@@ -146,7 +146,7 @@ test('the offer to finish a ride goes when that ride is finished, and no other',
   expect(settings.value(CrashedRideId)).toBeNull()
   expect(announced.at(-1)).toEqual({ action: 'MemberSettingChanged', value: { id: CrashedRideId, value: null } })
 
-  // At sign-out, the main process withdraws it only for a ride that the web service has.
+  // At sign-out, the main process removes the offer only if the web service has the ride.
   const rides = new Repository(connection, workoutRecord, new EntityChangeManager(bus, console.error))
   const ride = { ...sampleRow(connection, workoutRecord), id: 'a', isStable: true } as never
   await settings.addOrUpdate(CrashedRideId, 'a', { timestamp: updated })

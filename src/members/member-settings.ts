@@ -13,21 +13,21 @@ import { DeviceSettingKey, isSyncedSettingKey, memberSettingDefaults } from './s
 import type { SyncRequests } from './sync-requests'
 
 export interface MemberSettingWriteOptions {
-  /** False where the web service needn't know at once. */
+  /** False when the change needn't be sent to the web service at once. */
   sync?: boolean
   highPriority?: boolean
-  /** Now, if it isn't given. */
+  /** The time of the change; the present time by default. */
   timestamp?: DateTime
 }
 
 type Defaults = typeof memberSettingDefaults
 
-/** What a setting can hold, as far as its default tells. */
+/** The type of a setting's value, taken from its default. */
 export type SettingValue<Key extends string> = Key extends keyof Defaults ? Widened<Defaults[Key]> : any
 type Widened<T> = T extends boolean ? boolean : T extends number ? number : T extends string ? string : any
 
 export class MemberSetting extends modelOf(memberSetting) {
-  /** What can't be read counts as unset. */
+  /** The value of the setting; null when it can't be parsed. */
   get value(): any {
     try {
       return this.read('value')
@@ -37,12 +37,13 @@ export class MemberSetting extends modelOf(memberSetting) {
   }
 }
 
-/** The signed-in member's settings. Whoever reads one while drawing a screen follows it. */
+/** The settings of the signed-in member. Observers that read a setting run again when it changes. */
 export class MemberSettingService extends EntityStoreService<MemberSettingRow, MemberSetting> {
   readonly #values = new Map<string, IComputedValue<any>>()
   /**
-   * When each was changed here last. A sync puts the web service's time in its place, which may be earlier; a switch that is turned
-   * back and forth would then send the same value with the same time again, which looks like a request that is repeated.
+   * The time of the last change of each setting on this computer. A sync may replace the stored time by an earlier one of the web service.
+   * Without this map, switching a setting back and forth could then send the same value with the same time twice, which the service takes
+   * for a repeated request.
    */
   readonly #lastTimes = new Map<string, DateTime>()
   #lastWrite: Promise<unknown> = Promise.resolve()
@@ -57,7 +58,7 @@ export class MemberSettingService extends EntityStoreService<MemberSettingRow, M
     void this.load()
   }
 
-  /** A setting that was never set, or set to null, has its default. */
+  /** Returns the value of a setting, or its default when it was never set or is null. */
   value<Key extends string>(key: Key): SettingValue<Key> {
     const read = () => this.entities.get(key)?.value ?? memberSettingDefaults[key as keyof Defaults] ?? null
     let value = this.#values.get(key)
@@ -69,7 +70,7 @@ export class MemberSettingService extends EntityStoreService<MemberSettingRow, M
     return this.entities.get(key)?.updated ?? null
   }
 
-  /** In the order of the calls: a switch that is turned on and off again at once ends off. */
+  /** Writes a setting. Calls are processed in order, so a switch that is quickly turned on and off ends off. */
   addOrUpdate(key: string, value: unknown, options?: MemberSettingWriteOptions): Promise<void> {
     const { memberId } = this
     const isOwned = this.captureOwnership()
@@ -81,7 +82,7 @@ export class MemberSettingService extends EntityStoreService<MemberSettingRow, M
       const last = isSynced && this.#lastTimes.get(key)
       const time = last ? DateTime.max(updated, last.plus({ seconds: 1 })) : updated
       const changed = { id: key, memberId, value, updated: time, isSynchronized: false }
-      // Times of settings for this computer only are compared with nobody's.
+      // The time must only increase for synchronised settings: the others are never compared with another computer.
       if (!(await this.set.edit(changed, isSynced ? ['updated'] : []))) await this.set.save(changed)
       this.#lastTimes.set(key, DateTime.max(time, this.updated(key) ?? time))
       if (isOwned()) this.#announce(key, value, options)
@@ -90,7 +91,7 @@ export class MemberSettingService extends EntityStoreService<MemberSettingRow, M
     return write
   }
 
-  /** Unless the member has a value for it already. Answers whether this one has become it. */
+  /** Writes the setting unless the member already has a value for it. Returns whether it was written. */
   async addOrUpdateIfUnset(key: string, value: unknown, options?: MemberSettingWriteOptions, guard?: CommitGuard): Promise<boolean> {
     const { memberId } = this
     const isOwned = this.captureOwnership()
@@ -107,7 +108,7 @@ export class MemberSettingService extends EntityStoreService<MemberSettingRow, M
     return true
   }
 
-  /** The member needn't be offered this ride any more. Changes nothing when another one waits to be finished. */
+  /** Removes the offer to finish this interrupted ride. Does nothing when the offer is for another ride. */
   async clearCrashedRide(rideId: string): Promise<void> {
     const { memberId } = this
     if (memberId === null) return
@@ -117,7 +118,7 @@ export class MemberSettingService extends EntityStoreService<MemberSettingRow, M
     if (cleared && isOwned() && this.#isUnset(cleared.id)) this.#announce(cleared.id, null)
   }
 
-  /** Tells the main process that the member sees the offer. */
+  /** Tells the main process that the member now sees the offer to finish this ride. */
   markCrashedRidePresented(rideId: string) {
     const marker = this.entities.get(DeviceSettingKey.CrashedRideId)
     if (this.memberId === null || marker?.memberId !== this.memberId || marker.value !== rideId) return

@@ -33,26 +33,26 @@ const start = {
   isSoundMuted: false,
 }
 
-/** The service takes the profile, or it doesn't. The computer is told neither. */
+/** Two failures of an upload that look the same on this computer: the service has stored the profile (`lost`) or hasn't (`failed`). */
 const lost: SwitchChange = { lose: { path: 'v4/members', method: 'PUT' } }
 const failed: SwitchChange = { fail: { status: 500, path: 'v4/members', method: 'PUT' } }
 
 let id: number
 
-/** Both sides have the same profile, last changed an hour ago. */
+/** Before each test, both sides have the same profile, last changed an hour ago. */
 beforeEach(async () => {
   await atService({ ...start, updated: ago(60) })
   if (id) await members.deleteById(id)
   id = (await sync()).id
 })
 
-/** A new client each time: one answers equal questions within a second alike. */
+/** Creates a new client for each sync, because a client answers repeated requests within a second from its cache. */
 const client = () => new MemberApi(clientFor(running().url, demoMember.username, demoMember.password))
 const sync = (api = client()) => new MemberSyncService(api, members, settings, log).sync()
 const atService = async (changes: object) => ask('PUT v4/members', { ...(await ask('GET v4/members')).body, ...changes })
 const here = (changes: Partial<MemberRow>) => members.update({ id, ...changes })
 
-/** What both sides hold, which must be the same. */
+/** Returns the profile and checks that it's the same on this computer and at the service. */
 async function profile() {
   const fields = ['ftp', 'ftpSource', 'weightKg', 'wheelCircumference', 'firstName', 'isSoundMuted'] as const
   const [ours, theirs] = [await members.find(id), (await ask('GET v4/members')).body].map((member) =>
@@ -62,13 +62,13 @@ async function profile() {
   return ours
 }
 
-test('a first sign-in brings the whole profile', async () => {
+test('A first sign-in fetches the whole profile', async () => {
   const profile = (await members.find(id))!
   expect(profile).toMatchObject({ ...start, intervalBeepVolume: 0.5, memberSettings: {}, roles: demoMember.details.roles })
   expect(profile.symptomOptions[0]).toBe('{"id":1,"category":"off the bike","subcategory":"mind","description":"calm","flow":1}')
 })
 
-test('what another computer changes after us counts, though our clock was some seconds ahead', async () => {
+test("A later change on another computer wins, even if this computer's clock was some seconds ahead", async () => {
   const ahead = DateTime.utc().plus({ seconds: 30 })
   await here({ weightKg: 70, weightUpdated: ahead, updated: ahead })
   await sync()
@@ -120,7 +120,7 @@ test.each([
     { ftp: 260, ftpUpdated: second.plus(900), weightKg: 71, weightUpdated: second.plus(900), updated: second.plus(900) },
     { ftp: 260, weightKg: 71, firstName: 'Jo' },
   ],
-])('%s: both sides end alike', async (_, ours, theirs, expected) => {
+])('Both sides have the same profile after a sync: %s', async (_, ours, theirs, expected) => {
   await here({ ...ours, memberSettings: { showRpeDescription: true } })
   await atService(theirs)
   await sync()
@@ -132,7 +132,7 @@ test.each([
   expect(push).not.toHaveBeenCalled()
 })
 
-test('what was changed before the first sync of this version counts as a whole', async () => {
+test('Before the first sync of this version, the profile that was changed last wins as a whole', async () => {
   await settings.removeKey(id, GlobalSettingKey.LastProfileSync)
   await here({ firstName: 'Joe', updated: ago(5) })
   await atService({ isSoundMuted: true, updated: ago(9) })
@@ -151,7 +151,7 @@ test.each<[string, Partial<MemberRow>, Partial<MemberRow>, SwitchChange, Partial
     { isSoundMuted: true, firstName: 'Al', wheelCircumference: 2100 },
   ],
   ['it is sent again if it never arrived', {}, { firstName: 'Bo' }, failed, { isSoundMuted: true, firstName: 'Bo' }],
-])('after a profile was sent without an answer, %s', async (_, ours, theirs, trouble, expected) => {
+])('After an upload without an answer, %s', async (_, ours, theirs, trouble, expected) => {
   await here({ isSoundMuted: true, firstName: 'Jo', updated: ago(9) })
   running().set(trouble)
   await expect(sync()).rejects.toThrow()
@@ -165,7 +165,7 @@ test.each<[string, Partial<MemberRow>, Partial<MemberRow>, SwitchChange, Partial
 test.each([
   ["the service's", 2100, 2100],
   ['the usual one', 4000, 2096],
-])('an impossible wheel is replaced by %s, and all other changes are kept', async (_, theirs, adopted) => {
+])('An impossible wheel circumference is replaced by %s, and all other changes are kept', async (_, theirs, adopted) => {
   running().set({ clock: -600 })
   running().member(demoMember.username, { wheelCircumference: theirs })
   running().set({ clock: 0 })
@@ -175,7 +175,7 @@ test.each([
   expect(repairs).toHaveBeenLastCalledWith({ wheelCircumferenceRepaired: 'replaced-after-rejected-push', rejected: 500, adopted })
 })
 
-test('a merge right after another knows what has changed at the service in between', async () => {
+test('A second sync notices changes that were made at the service since the first', async () => {
   const api = client()
   await sync(api)
   await atService({ weightKg: 71, weightUpdated: ago(9), updated: ago(9) })
@@ -184,7 +184,7 @@ test('a merge right after another knows what has changed at the service in betwe
   expect(await profile()).toMatchObject({ weightKg: 71, firstName: 'Jo' })
 })
 
-test('the last of several quick edits stays', async () => {
+test('The last of several quick edits wins', async () => {
   const edit = (firstName: string) => members.edit({ id, firstName, updated: DateTime.utc() }, ['updated'])
   await edit('J')
   await sync()
@@ -193,7 +193,7 @@ test('the last of several quick edits stays', async () => {
   expect(await profile()).toMatchObject({ firstName: 'Joel' })
 })
 
-test('what was dated ahead by a wrong clock gives way to later changes', async () => {
+test('Changes with a time in the future, made by a wrong clock, are replaced by later changes', async () => {
   const wrong = ago(-60)
   await here({ firstName: 'Jo', updated: wrong, ftp: 250, ftpUpdated: wrong, weightKg: 70, weightUpdated: wrong })
   await sync()
@@ -204,14 +204,14 @@ test('what was dated ahead by a wrong clock gives way to later changes', async (
   expect(await profile()).toMatchObject({ firstName: 'Al', ftp: 260, weightKg: 71 })
 })
 
-test('what the service refuses gives way to its own profile', async () => {
+test('When the service refuses a profile, its own one replaces it', async () => {
   await here({ firstName: 'Jo', ftp: 250, ftpUpdated: ago(5), updated: ago(5) })
   running().set({ refuse: id })
   await sync().finally(() => running().set({ refuse: null }))
   expect(await profile()).toMatchObject({ firstName: 'Robin', ftp: 230 })
 })
 
-test('an edit that another process makes meanwhile is not lost', async () => {
+test("An edit by another process during the sync isn't lost", async () => {
   await atService({ firstName: 'Al', updated: ago(9) })
   const api = client()
   vi.spyOn(api, 'getSymptomOptions').mockImplementationOnce(async () => {
@@ -222,7 +222,7 @@ test('an edit that another process makes meanwhile is not lost', async () => {
   expect(await profile()).toMatchObject({ weightKg: 70 })
 })
 
-test('the service hears of the first contact, and the member is no longer new', async () => {
+test('The time of the first contact reaches the service, so that the member no longer counts as new', async () => {
   running().member(demoMember.username, { lastAppContact: null })
   await sync()
   await here({ lastAppContact: ago(5), updated: ago(5) })
@@ -234,21 +234,24 @@ test('the service hears of the first contact, and the member is no longer new', 
 test.each([
   ['before', 'get', 'Al'],
   ['after', 'put', 'Bo'],
-] as const)('what another computer sends just %s our changes takes nothing away, and neither do they', async (_, method, firstName) => {
-  await here({ isSoundMuted: true, updated: ago(5) })
-  const { body: known } = await ask('GET v4/members')
-  const api = client()
-  const request = api[method].bind(api) as (...details: unknown[]) => ReturnType<MemberApi['get']>
-  vi.spyOn(api, method).mockImplementationOnce(async (...details: unknown[]) => {
-    const answer = await request(...details)
-    await ask('PUT v4/members', { ...known, firstName, updated: ago(4) })
-    return answer
-  })
-  await sync(api)
-  expect(await profile()).toMatchObject({ isSoundMuted: true, firstName })
-})
+] as const)(
+  'A profile that another computer sends just %s ours loses no change, and ours loses none either',
+  async (_, method, firstName) => {
+    await here({ isSoundMuted: true, updated: ago(5) })
+    const { body: known } = await ask('GET v4/members')
+    const api = client()
+    const request = api[method].bind(api) as (...details: unknown[]) => ReturnType<MemberApi['get']>
+    vi.spyOn(api, method).mockImplementationOnce(async (...details: unknown[]) => {
+      const answer = await request(...details)
+      await ask('PUT v4/members', { ...known, firstName, updated: ago(4) })
+      return answer
+    })
+    await sync(api)
+    expect(await profile()).toMatchObject({ isSoundMuted: true, firstName })
+  },
+)
 
-test('what a member has changed here is known to others until it is sent', async () => {
+test('Unsent changes of a member can be detected while another member is signed in', async () => {
   const service = new MemberSyncService(client(), members, settings, log)
   const found = async () => [await service.haveOthersChanges(id), await service.haveOthersChanges(id + 1)]
   expect(await found()).toEqual([false, false])
@@ -258,7 +261,7 @@ test('what a member has changed here is known to others until it is sent', async
   expect(await found()).toEqual([false, false])
 })
 
-test('an answer that another process has overtaken is not taken for a later change', async () => {
+test("An outdated response isn't taken for a later change when another process has synced meanwhile", async () => {
   const api = client()
   const get = api.get.bind(api)
   vi.spyOn(api, 'get').mockImplementationOnce(async (...request) => {
@@ -271,7 +274,7 @@ test('an answer that another process has overtaken is not taken for a later chan
   expect(await profile()).toMatchObject({ firstName: 'Jane' })
 })
 
-test('without an answer, or with one that is no profile, nothing is written', async () => {
+test('Nothing is written when the service fails or sends an invalid profile', async () => {
   await here({ firstName: 'Jo', updated: ago(5) })
   running().set({ fail: 500 })
   await expect(sync()).rejects.toMatchObject({ status: 500 })

@@ -13,17 +13,17 @@ import { DEFAULT_WHEEL_CIRCUMFERENCE_MM, isValidWheelCircumference } from './whe
 
 type PushReason = 'local-newer-overall' | 'local-newer-overall-wheel-repaired' | 'locally-newer-ftp-or-weight-during-pull'
 
-/** A run keeps the credential that it began with. */
+/** The state of one sync. It keeps the credentials that it started with. */
 interface Run {
   authToken: string | null
   cancelToken?: CancellationToken
-  /** The profile as the service answered it last. */
+  /** The service's profile as of its latest response. */
   document: MemberDocument
-  /** How often it may still ask whether another computer has written the profile: twice for each of two attempts. */
+  /** Remaining checks whether another computer has changed the profile: two for each of two attempts. */
   checks: number
 }
 
-/** Brings the member's profile here and at the web service into step. */
+/** Synchronises the member's profile between this computer and the web service. */
 export class MemberSyncService {
   constructor(
     private readonly api: Pick<MemberApi, 'get' | 'put' | 'getSymptomOptions' | 'http'>,
@@ -33,9 +33,9 @@ export class MemberSyncService {
   ) {}
 
   /**
-   * Fields that were changed here since the last sync go into the service's profile. The first time nothing tells which they are,
-   * and the side that was changed last wins as a whole. FTP and weight always go by the times of their own changes, and roles are
-   * the service's. Answers the profile as it's stored then.
+   * Merges the fields that were changed here since the last sync into the service's profile, and returns the stored result. At the first
+   * sync these fields aren't known, so the profile that was changed last wins as a whole. FTP and weight are always compared by the times
+   * of their own changes, and roles always come from the service.
    */
   async sync(cancelToken?: CancellationToken): Promise<MemberRow> {
     const run: Run = { authToken: this.api.http.authToken, cancelToken, document: {}, checks: 4 }
@@ -48,7 +48,7 @@ export class MemberSyncService {
     }
   }
 
-  /** Answers whether the profile of anybody else has changes on this computer. They are sent when that member signs in. */
+  /** Returns whether another member has unsent profile changes on this computer. They are sent when that member signs in. */
   async haveOthersChanges(memberId: number | null): Promise<boolean> {
     for (const { id, updated } of await this.members.all()) {
       const text = (await this.settings.getKey(id, GlobalSettingKey.LastProfileSync))?.value
@@ -64,7 +64,7 @@ export class MemberSyncService {
     run.document = document
     const theirs = memberFromDocument(document)
     const text = (await this.settings.getKey(theirs.id, GlobalSettingKey.LastProfileSync))?.value
-    // Another process has synced meanwhile, and may have got a later answer.
+    // Another process has synced since, and its response may be newer than this one.
     if (text !== before.get(globalSettingId(theirs.id, GlobalSettingKey.LastProfileSync))) throw new ProfileChanged()
     let ours = await this.#findOurs(theirs.id)
     const lastSync = text === undefined ? undefined : lastSyncFromText(text)
@@ -83,8 +83,8 @@ export class MemberSyncService {
   }
 
   /**
-   * What a wrong clock has dated ahead would win against all that changes at the web service until then. Edits that follow each
-   * other quickly are ahead by some seconds, and stay so: each must be later than the last.
+   * Reads the stored profile and corrects times in the future: they would win against all later changes at the web service. Up to a minute
+   * is allowed, because several quick edits get times a second apart.
    */
   async #findOurs(id: number): Promise<MemberRow | null> {
     const ours = await this.members.find(id)
@@ -94,14 +94,14 @@ export class MemberSyncService {
     return ours && ahead.length ? this.#save({ ...ours, ...Object.fromEntries(ahead.map((time) => [time, now])) }, ours) : ours
   }
 
-  /** The service's profile with what was changed here. */
+  /** Returns the service's profile with the fields that were changed here. */
   async #addChanges(ours: MemberRow, theirs: SyncedMember, changes: Partial<SyncedMember>, document: MemberDocument): Promise<MemberRow> {
     const local = {
       ...ours,
       ...theirs,
       ...changes,
       ...newerHere(ours, theirs),
-      // Later than the service's, or other computers would take theirs for the newer one.
+      // This must be later than the service's time. Otherwise other computers would ignore the change.
       updated: isLater(ours.updated, theirs.updated) ? ours.updated : theirs.updated.plus({ seconds: 1 }),
     }
     this.log.log({ save: true, model: document, local })
@@ -121,7 +121,7 @@ export class MemberSyncService {
     return save ? this.#save(local, ours) : ours
   }
 
-  /** The service refuses a profile with an impossible wheel, and with it all that the member has changed. */
+  /** Replaces an impossible wheel circumference. The service would refuse the whole profile because of it, with all other changes. */
   async #repairWheel(ours: MemberRow, theirs: SyncedMember): Promise<MemberRow> {
     const rejected = ours.wheelCircumference
     const adopted = isValidWheelCircumference(theirs.wheelCircumference) ? theirs.wheelCircumference : DEFAULT_WHEEL_CIRCUMFERENCE_MM
@@ -150,7 +150,7 @@ export class MemberSyncService {
     return pushed ?? this.#save({ ...stored, ...ftpOf(theirs), ...weightOf(theirs) }, stored)
   }
 
-  /** Answers the profile as it's stored then, or nothing when the service refuses it; any other failure is the caller's. */
+  /** Sends the profile and returns it as stored. Returns undefined when the service refuses it, and throws any other failure. */
   async #push(member: MemberRow, reason: PushReason, run: Run): Promise<MemberRow | undefined> {
     const { cancelToken, authToken } = run
     const { ftp, ftpUpdated, weightKg, weightUpdated, wheelCircumference } = member
@@ -165,7 +165,7 @@ export class MemberSyncService {
     }
     this.log.log({ pushedMember: reason, ftp, ftpUpdated, weightKg, weightUpdated })
     await this.#expectUnchanged(run)
-    // The service keeps no time to come, and neither may we: what another computer changes next would seem older.
+    // The service corrects times in the future, so store its times: otherwise later changes of other computers would seem older.
     const stored = memberFromDocument(run.document)
     const times = Object.fromEntries(changeTimes.map((time) => [time, stored[time]])) as Pick<MemberRow, (typeof changeTimes)[number]>
     const agreed = { ...member, ...times }
@@ -173,8 +173,8 @@ export class MemberSyncService {
   }
 
   /**
-   * Begins anew if another computer has written the profile since the last answer. Whole profiles are sent, and computers whose connection
-   * comes back at the same moment all read it before one of them sends: each would undo what the others have changed.
+   * Throws `ProfileChanged` if another computer has changed the profile since the last response. A profile is always sent as a whole:
+   * computers that come online at the same moment would otherwise undo each other's changes.
    */
   async #expectUnchanged(run: Run): Promise<void> {
     if (run.checks === 0) return
@@ -183,7 +183,7 @@ export class MemberSyncService {
     if (latest && textOf(latest.data) !== textOf(run.document)) throw new ProfileChanged()
   }
 
-  /** Only if the row is still what we started from, so that nobody's edit is lost. */
+  /** Saves the profile if the row hasn't changed since it was read, so that no edit is lost. Throws `ProfileChanged` otherwise. */
   #save(member: MemberRow, before: MemberRow | null, lastSync?: LastSync): Promise<MemberRow> {
     return this.members.connection.transaction(async (transaction) => {
       const members = this.members.on(transaction)
@@ -195,23 +195,23 @@ export class MemberSyncService {
   }
 }
 
-/** Another process or computer has written or synced the profile meanwhile, and the merge begins anew. */
+/** Thrown when another process or computer has changed or synced the profile during a merge. The merge then starts again. */
 class ProfileChanged extends Error {}
 
 /**
- * Does the service's value replace ours? Also if it's another one of the same second: the service dates quick edits back to its
- * own time, so ours may be what that one was made from.
+ * Tells whether the service's value replaces ours: if it's later, or if it differs and has the same second. In the second case the service
+ * has corrected the time of a quick edit that followed ours.
  */
 const counts = (theirs: DateTime | null, ours: DateTime | null, differs: boolean) =>
   isLater(theirs, ours) || (differs && theirs !== null && !isLater(ours, theirs))
 
-/** The service notes each contact by itself. */
+/** A text to compare two profiles. It leaves out the time of the last contact, which the service sets itself. */
 const textOf = (document: MemberDocument) => JSON.stringify({ ...memberFromDocument(document), lastAppContact: null })
 
 const areSame = (some: readonly string[], others: readonly string[]) =>
   some.every((role) => others.includes(role)) && others.every((role) => some.includes(role))
 
-/** FTP and weight, if they were changed later than the service's. */
+/** Returns FTP and weight if they were changed later on this computer than at the service. */
 const newerHere = (ours: SyncedMember, theirs: SyncedMember): Partial<SyncedMember> => ({
   ...(isLater(ours.ftpUpdated, theirs.ftpUpdated) && ftpOf(ours)),
   ...(isLater(ours.weightUpdated, theirs.weightUpdated) && weightOf(ours)),

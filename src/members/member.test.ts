@@ -10,7 +10,7 @@ const early = DateTime.utc(2024, 1, 1)
 const late = DateTime.utc(2024, 1, 2)
 const rider = (row: Partial<MemberRow>) => new Member({ roles: [], connectedProviders: [], locale: null, ...row } as MemberRow)
 
-test('a member answers what follows from the profile', () => {
+test("A member's language, age, push providers and W/kg time are derived from the profile", () => {
   const bornYearsAgo = (years: number) => DateTime.utc().minus({ years }).plus({ days: 1 })
   expect([null, Locale.German, 'xx', undefined].map((locale) => rider({ locale: locale as Locale }).locale)).toEqual([
     null,
@@ -43,7 +43,7 @@ test('a member answers what follows from the profile', () => {
   ])
 })
 
-test('roles count letter by letter', () => {
+test('Roles are compared case-sensitively', () => {
   const roles = new MemberRoles(['Admin', 'Admin', 'skipinterval', 'InAppDevices'])
   expect(roles.isAdmin).toBe(true)
   expect(roles.any([MemberRole.SkipInterval, MemberRole.InAppDevices])).toBe(true)
@@ -51,7 +51,7 @@ test('roles count letter by letter', () => {
   expect({ any: roles.any([]), roles: roles.every([]) }).toEqual({ any: false, roles: true })
 })
 
-test("the web service's document goes through a row and back, but for what the service notes itself", () => {
+test("The web service's document can be converted to a row and back, except for the time that the service sets itself", () => {
   const document = JSON.parse(`{
     "Id": 7, "Updated": "2024-05-01T06:00:00.500Z", "AvatarUrl": "", "Email": "a@b.test", "FirstName": "Ana", "Ftp": 230,
     "FtpUpdated": null, "GenderId": null, "IsCadenceTriggeringPermitted": true, "IsMetric": true, "IsOnboardingComplete": true,

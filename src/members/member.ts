@@ -5,18 +5,21 @@ import { member } from '../db/tables/member'
 import { Locale, MemberRole } from '../enums/member'
 import { connectedActivityProviders, type ExternalService } from '../enums/services'
 
-/** When the profile, the FTP and the weight were last changed. Of two states the later one counts, to the second. */
+/**
+ * The times of the last change of the profile, of the FTP and of the weight. When two profiles are merged, the later one wins, compared by
+ * whole seconds.
+ */
 export const changeTimes = ['updated', 'ftpUpdated', 'weightUpdated'] as const
 
-/** A rider who has signed in on this computer, with the profile that rides and screens go by. */
+/** A member who has signed in on this computer, with the profile that rides and screens use. */
 export class Member extends modelOf(member) {
-  /** The web service may know languages that this version has no texts in. */
+  /** The member's language. Languages that this version doesn't support become English. */
   get locale(): Locale | null {
     const locale = this.read('locale') as Locale | null
     return locale === null || Object.values(Locale).includes(locale) ? locale : Locale.English
   }
 
-  /** When watts per kilogram last changed. */
+  /** The time when watts per kilogram last changed. */
   get ftpPerKgUpdated(): DateTime | null {
     const { ftpUpdated, weightUpdated } = this
     if (!ftpUpdated || !weightUpdated) return ftpUpdated ?? weightUpdated
@@ -27,7 +30,7 @@ export class Member extends modelOf(member) {
     return this.hasRole(MemberRole.Admin)
   }
 
-  /** Who hasn't stated a date of birth counts as old enough. */
+  /** True for members of 13 years and more, and for those without a date of birth. */
   get isOfMinimumAgeForGroupWorkout(): boolean {
     return !this.dobAssertion || !this.dateOfBirth || this.dateOfBirth <= DateTime.utc().minus({ years: 13 })
   }
@@ -36,7 +39,7 @@ export class Member extends modelOf(member) {
     return this.isOfMinimumAgeForGroupWorkout
   }
 
-  /** The connected services that take workouts from the calendar. */
+  /** The connected services that receive workouts from the calendar. */
   get connectedPushProviders(): ExternalService[] {
     return connectedActivityProviders(this.connectedProviders)
   }
@@ -70,7 +73,7 @@ export class MemberRoles {
   }
 }
 
-/** What the web service calls the roles that a build can name. */
+/** The web service's names of the roles that can be renamed in the build's settings. */
 const roleTexts: Partial<Record<MemberRole, string>> = {
   [MemberRole.InAppDevices]: config.inAppDevicesRole,
   [MemberRole.InAppDevicesV2]: config.inAppDevicesV2Role,

@@ -1,10 +1,10 @@
 import { makeObservable, observable, runInAction } from 'mobx'
 import { RequestStatus } from '../enums/services'
 
-/** The base of services and stores that show how their latest request to the web service is doing. */
+/** The base of services and stores that show the state of their latest request to the web service. */
 export class RequestStatusState {
   Status = RequestStatus.None
-  /** For the member to read. */
+  /** The error message that the member sees. */
   ErrorMessage = ''
 
   constructor() {

@@ -1,4 +1,4 @@
-/** Settings that the web service keeps in step on all machines of a member. */
+/** Keys of settings that the web service synchronises between all computers of a member. */
 export enum MemberSettingKey {
   AiFtpDelay = 'aiFtpDelay',
   AiSimulationOnboardingIndex = 'aiSimulationOnboardingIndex',
@@ -71,7 +71,7 @@ export enum MemberSettingKey {
   healthRideSaving = 'healthRideSaving',
 }
 
-/** Settings that stay in the local database. The two prefixes are followed by the id of what the setting is about. */
+/** Keys of settings that stay in the local database. The two keys that end in `Prefix` are followed by the id of an item. */
 export enum DeviceSettingKey {
   AudioInputId = 'audioInputId',
   AudioOutputId = 'audioOutputId',
@@ -115,7 +115,7 @@ export enum DeviceSettingKey {
 
 export const settingKeys = { ...MemberSettingKey, ...DeviceSettingKey }
 
-/** In the order in which the web service is asked for them. */
+/** Keys of all synchronised settings, in the order in which they are requested from the web service. */
 export const syncedSettingKeys = (): MemberSettingKey[] => Object.values(MemberSettingKey)
 
 export const isSyncedSettingKey = (key: string): key is MemberSettingKey => (Object.values(MemberSettingKey) as string[]).includes(key)
@@ -131,7 +131,7 @@ export enum TrainingPreference {
   Pedalpick = 'Pedalpick',
 }
 
-/** How a member's name appears to the others of a group workout. */
+/** The kind of name under which a member appears to the other riders of a group workout. */
 export type GroupNameDisplay = 'username' | 'firstName'
 
 export type GroupPowerDisplay = 'wattage' | 'percentage'
@@ -139,7 +139,7 @@ export type GroupPowerDisplay = 'wattage' | 'percentage'
 const longAgo = '1970-01-01T00:00:00.000Z'
 const layoutOptions = { showIntervalStats: false }
 
-/** What a setting holds while no value is stored, or a null. Keys that aren't here then hold null. */
+/** The values of settings that were never set or are null. Settings that aren't listed are null by default. */
 export const memberSettingDefaults = {
   [MemberSettingKey.AiFtpDelay]: null,
   [MemberSettingKey.AutoAiFtpDetection]: true,

@@ -1,9 +1,9 @@
 import { token } from '../core/services'
 import type { SyncMethods } from '../sync/requests'
 
-/** What the sync worker can be asked for, from any process. */
+/** Requests to the sync worker, from any process. */
 export interface SyncRequests extends SyncMethods {
-  /** Ends what is underway. */
+  /** Cancels the running sync. */
   cancel(reason: string): void
 }
 

@@ -5,14 +5,14 @@ import { KeyringProtection } from '../platform/main/protection'
 import { cipher } from '../platform/node/cipher'
 import { StoredCredentials } from './credential-storage'
 
-/** For tests: what a computer keeps of a sign-in between two starts of the application. */
+/** A fake computer for tests. It keeps the stored sign-in between two starts of the application. */
 export class TestComputer {
   readonly store = new Map<string, string>()
-  /** Does the system give us our secrets? */
+  /** True while the system's password store is unlocked. */
   isUnlocked = true
   #secret: number[] | null = null
 
-  /** The credentials of a window, and the main process's end of them. */
+  /** Starts the application: returns the credentials of a window and the main process's side of them. */
   start() {
     const place = () => ({
       getSecret: async () => this.#open().#secret,

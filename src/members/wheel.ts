@@ -1,4 +1,4 @@
-// The circumference of a wheel, in millimetres. The web service refuses a profile with any other.
+// The limits and the default of a wheel's circumference, in millimetres. The web service refuses profiles with a value outside of them.
 export const MIN_WHEEL_CIRCUMFERENCE_MM = 900
 export const MAX_WHEEL_CIRCUMFERENCE_MM = 3000
 export const DEFAULT_WHEEL_CIRCUMFERENCE_MM = 2096

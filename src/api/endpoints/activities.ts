@@ -4,7 +4,7 @@ import { SyncEndpoint } from './sync-endpoint'
 
 export type WebActivity = Record<string, any> & { id: string }
 
-/** Rides and all other sports. */
+/** Completed activities of all sports, rides included. */
 export class ActivitiesEndpoint extends SyncEndpoint<WebActivity> {
   constructor(http: HttpClient) {
     super(http, { path: 'v1/activities', batch: { camelCase: true } })

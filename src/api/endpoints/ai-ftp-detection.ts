@@ -6,19 +6,19 @@ import type { HttpClient, HttpResponse } from '../http/client'
 import { type CalendarChangeSet, replaceAnnotations } from './planning/calendar-changes'
 import { ApiEndpoint } from './sync-endpoint'
 
-/** How a ride went, and what its rider answered. */
+/** The result of a ride and the rider's answer to the survey after it. */
 export interface RideOutcome {
   workoutId: number | null
-  /** What the answer makes of the member's levels. */
+  /** The member's progression levels as they would be after this answer. */
   projectedProgressionLevels: SurveyElementStub['projections']
   classificationType: number
   isCutShort: boolean
   surveyResponse: number
 }
 
-/** What the member has decided about an FTP, by which the service chooses a workout in place of a planned test. */
+/** The member's decision about a detected FTP. The service then chooses a workout that replaces the planned FTP test. */
 export interface FtpDecision {
-  /** The planned test that the detection stands in for. */
+  /** The planned FTP test that the detection replaces. */
   plannedActivityId: string | null
   ftp: number
   accepted: boolean
@@ -29,11 +29,11 @@ export interface FtpDecision {
 export interface AdaptedActivities {
   workoutId: number
   plannedActivityId: string | null
-  /** What has changed besides. */
+  /** Other planned activities that were changed as well. */
   updatedActivities: { plannedActivityId: string; workoutId: number }[]
 }
 
-/** Finds a member's FTP in their rides. */
+/** Detects a member's FTP from their rides. */
 export class AiFtpDetectionEndpoint extends ApiEndpoint {
   constructor(
     http: HttpClient,
@@ -58,7 +58,7 @@ export class AiFtpDetectionEndpoint extends ApiEndpoint {
     return this.#get('decrease-ftp')
   }
 
-  /** Answers the new FTP. */
+  /** Accepts the detected FTP and returns the new value. */
   acceptFtp(source: FtpChangeSource): Promise<number | null> {
     return this.#post('accept-ftp', { source })
   }
@@ -79,7 +79,10 @@ export class AiFtpDetectionEndpoint extends ApiEndpoint {
     return this.#get('has-sufficient-rides')
   }
 
-  /** Answers what that does to the calendar. It comes with capitals: of the wish in the body the service reads nothing. */
+  /**
+   * Turns automatic FTP detection on or off, and returns the changes of the calendar. The service ignores this header because it's in the
+   * body, so the names in the answer begin with capitals.
+   */
   async switchAutomaticDetection(isOn: boolean): Promise<Partial<CalendarChangeSet>[]> {
     const segment = isOn ? 'enable-auto-ai-ftp' : 'disable-auto-ai-ftp'
     const body = { headers: { 'GlimmerFenn-JsonFormat': 'camel-case' } }
@@ -99,7 +102,7 @@ export class AiFtpDetectionEndpoint extends ApiEndpoint {
     return this.#get('ai-ftp-raw')
   }
 
-  /** Never an earlier answer: what the member has just corrected or accepted changes them all. */
+  /** Always bypasses the cache, because the member may have just corrected a ride or accepted an FTP, which changes every answer. */
   #get(segment: string, query: Record<string, string> = {}): Promise<any> {
     const path = [this.path, segment].filter(Boolean).join('/')
     const asked = new URLSearchParams(query).toString()

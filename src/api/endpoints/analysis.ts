@@ -5,12 +5,12 @@ import type { HttpClient } from '../http/client'
 import type { WebRecord } from './planning/calendar-changes'
 import { ApiEndpoint } from './sync-endpoint'
 
-/** A workout of a zone and a profile, on a day such as "2026-03-04". What is null isn't asked for. */
+/** Asks for the prediction for a workout of this zone and profile, on a day such as "2026-03-04". Fields that are null are left out. */
 export interface ProgressionQuery {
   memberId: number
   profileId: number | null
   progressionId: number | null
-  /** In minutes. */
+  /** The duration of the workout in minutes. */
   duration: number
   date: string
 }
@@ -39,11 +39,11 @@ export interface LevelsOfZones {
 export interface ActivityAnalysis {
   oldWorkoutLevels?: LevelsOfZones | null
   workoutLevels?: LevelsOfZones | null
-  /** Only rides have one. */
+  /** The levels that the ride reached; absent for planned activities. */
   rideActualPower?: LevelsOfZones | null
 }
 
-/** How likely each answer after the ride is, from 0 to 1. */
+/** The probability of each survey answer after the ride, from 0 to 1. */
 export interface EffortPrediction {
   easy?: number | null
   moderate?: number | null
@@ -73,7 +73,7 @@ export interface RpeComparison {
   improvement?: number | null
 }
 
-/** What administrators see of the model behind the advice. */
+/** Predictions and analyses of the service's training model, shown to administrators. */
 export class AnalysisEndpoint extends ApiEndpoint {
   constructor(
     http: HttpClient,
@@ -102,7 +102,7 @@ export class AnalysisEndpoint extends ApiEndpoint {
     return this.#get(`compare?${queryOf(query)}`)
   }
 
-  /** Answers the planned activity as it is now. */
+  /** Sets the status and returns the changed planned activity. */
   setPlannedActivityStatus(id: string, status: PlannedActivityStatus): Promise<WebRecord> {
     const path = `planned-activity/${encodeURIComponent(id)}/set-status`
     return this.#logged(path, async () => (await this.http.put(`${this.path}/${path}`, { status })).data)

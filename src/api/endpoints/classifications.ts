@@ -2,7 +2,7 @@ import type { HttpClient } from '../http/client'
 import type { SurveyOption } from './surveys'
 import { SyncEndpoint } from './sync-endpoint'
 
-/** How a ride went. */
+/** The service's classification of a ride, such as passed or failed. */
 export interface WebClassification {
   id: string
   workoutRecordId: string
@@ -11,7 +11,7 @@ export interface WebClassification {
   modelName: string
   modelVersion: number
   updated: string
-  /** What to ask the member after such a ride. */
+  /** The survey questions that fit this classification. */
   surveyElements?: SurveyOption[] | null
 }
 
@@ -20,7 +20,7 @@ export class ClassificationsEndpoint extends SyncEndpoint<WebClassification> {
     super(http, { path: 'v2/classifications', batch: { camelCase: true } })
   }
 
-  /** Null when the service makes nothing of the ride. `rideEnded` is there only when it's true. */
+  /** Has the service classify a ride. Returns null when it can't. `rideEnded` is sent only when it's true. */
   async classify(ride: {
     id: string
     ftp: number

@@ -5,12 +5,12 @@ import { midnight } from './planning/calendar-changes'
 import { ApiEndpoint } from './sync-endpoint'
 
 export interface DayStatus {
-  /** The day as it's written here, whatever time and zone stand beside it. */
+  /** The date as it's written in the text; its time and zone are ignored. */
   date: string
   color: DayColor
 }
 
-/** How much training each of the member's days bears. */
+/** The colours of the member's days, which show how much training each day can take. */
 export class DayStatusColorsEndpoint extends ApiEndpoint {
   constructor(http: HttpClient) {
     super(http, 'v1/daystatuscolors')

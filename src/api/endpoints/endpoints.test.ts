@@ -21,10 +21,10 @@ import { WorkoutsEndpoint } from './workouts'
 const requests: string[] = []
 const { running } = serviceForTests({ rides: { count: 3, minutes: 1 }, log: (line) => requests.push(line) })
 const demoClient = () => clientFor(running().url, demoMember.username, demoMember.password)
-/** What the service was asked since the last look. */
+/** Returns the requests that the service got since the last call. */
 const asked = () => requests.splice(0).map((line) => line.split(' ').slice(1, 4).join(' '))
 
-test('the member reads and changes their profile', async () => {
+test('A member can read and change their profile', async () => {
   const api = new MemberApi(demoClient())
   const { data } = await api.get()
   const member = memberFromDocument(data)
@@ -41,7 +41,7 @@ test('the member reads and changes their profile', async () => {
   expect({ optionsCount: options.length, size: new Set(options.map(({ Id }) => Id)).size }).toEqual({ optionsCount: 44, size: 44 })
 })
 
-test('one refused row costs only itself', async () => {
+test("A row that the service refuses doesn't keep the others from being fetched", async () => {
   const trainers = new SyncEndpoint(demoClient(), { path: 'v1/trainers', batch: { camelCase: true } })
   const { models: stubs } = await trainers.getStubs()
   const ids = stubs.slice(0, 5).map(({ id }) => id)
@@ -64,7 +64,7 @@ test('one refused row costs only itself', async () => {
   })
   await expect(trainers.get(first!)).rejects.toMatchObject({ status: 400 })
 
-  // What would be refused for every row isn't asked again in parts.
+  // An error that concerns every row, such as 503, doesn't cause smaller requests.
   running().set({ refuse: null, batchSize: null, fail: 503 })
   await expect(trainers.getBatch(ids)).rejects.toMatchObject({ status: 503 })
   running().set({ fail: null })
@@ -73,7 +73,7 @@ test('one refused row costs only itself', async () => {
   expect(asked()).toHaveLength(3)
 })
 
-test('batches that take too long stay smaller', async () => {
+test('After a timeout, batches stay smaller', async () => {
   const sizes: number[] = []
   const get = async (path: string) => {
     const ids = path.split('=')[1]!.split(',')
@@ -90,7 +90,7 @@ test('batches that take too long stay smaller', async () => {
   })
 })
 
-test('a row that takes too long by itself costs only itself; when the next does, too, nobody answers', async () => {
+test('A single row that times out is skipped; when the next row times out, too, the whole batch fails', async () => {
   const slow = new Set(['3'])
   const get = async (path: string) => {
     const ids = path.split('=')[1]!.split(',')
@@ -104,7 +104,7 @@ test('a row that takes too long by itself costs only itself; when the next does,
   await expect(rows.getBatch([4])).rejects.toMatchObject({ code: 'ECONNABORTED' })
 })
 
-test('a ride is sent, edited and deleted; it is gone only when the service says so', async () => {
+test("A ride can be sent, edited and deleted; an error of the service isn't taken for a deletion", async () => {
   const rides = new WorkoutRecordsEndpoint(demoClient())
   const id = '0000002a-1111-4111-8111-111111111111'
   const times = { DateTime: '2026-03-04T06:00:00.000Z', Updated: '2026-03-04T08:00:00.000Z' }
@@ -132,7 +132,7 @@ test('a ride is sent, edited and deleted; it is gone only when the service says 
   expect(await rides.put(outside)).toBe(outside)
 })
 
-test('each kind of row comes in the form that its reader expects', async () => {
+test('Each endpoint returns rows in the format that its callers expect', async () => {
   const http = demoClient()
   const workouts = new WorkoutsEndpoint(http)
   const { id } = (await workouts.getStubs()).models[0]!

@@ -10,7 +10,7 @@ export interface RideSyncAnswer {
   Connections: { AuthenticationType: ProviderAuthentication; Type: ExternalService }[]
 }
 
-/** Outside services that show a member's workouts, such as on a head unit. */
+/** Connected services of other companies that get a member's workouts, for example to show them on a bike computer. */
 export class ExternalProviderEndpoint extends ApiEndpoint {
   constructor(http: HttpClient) {
     super(http, 'v1/externalprovider')
@@ -20,7 +20,7 @@ export class ExternalProviderEndpoint extends ApiEndpoint {
     await this.http.put(`${this.path}/${workoutId}`, { type, date: date ?? DateTime.utc() }, { cancelToken })
   }
 
-  /** With which of them the member exchanges rides and workouts. */
+  /** Returns the services with which the member exchanges rides and workouts. */
   async getConnections(): Promise<RideSyncAnswer> {
     return (await this.http.get('api/ride-sync')).data
   }

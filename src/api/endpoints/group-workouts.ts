@@ -1,10 +1,10 @@
 import type { HttpClient } from '../http/client'
 import { ApiEndpoint } from './sync-endpoint'
 
-/** What a member gets who is let into a room. */
+/** The group workout that a member has just joined. */
 export interface JoinedGroupWorkout {
   id: string
-  /** Who has opened the room. */
+  /** The member who created the room. */
   member: { id: number; isAdmin: boolean; username: string }
   roomId: string
   workoutId?: number
@@ -16,12 +16,12 @@ export class GroupWorkoutsClient extends ApiEndpoint {
     super(http, 'v1/groupworkouts')
   }
 
-  /** Opens a room. Its `id` is the code that lets others in. */
+  /** Creates a room. The `id` in the answer is the code that others use to join. */
   put(workoutId: number) {
     return this.http.put<{ id?: string }>(this.path, { workoutId }, { camelCase: true })
   }
 
-  /** With the code as a member typed it. */
+  /** Joins the room with the code that the member typed. */
   post(code: string) {
     return this.http.post<JoinedGroupWorkout>(`${this.path}/join/${encodeURIComponent(code.trim())}`, undefined, { camelCase: true })
   }

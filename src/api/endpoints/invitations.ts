@@ -1,10 +1,10 @@
 import type { HttpClient } from '../http/client'
 import { ApiEndpoint } from './sync-endpoint'
 
-/** Somebody who may join a group workout. */
+/** A member who is invited to a group workout. */
 export interface GroupWorkoutInvitation {
   member: { id: number; username?: string; avatarUrl?: string | null }
-  /** Who has opened the room. */
+  /** True for the member who created the room. */
   isCreator: boolean
   attending?: boolean
 }

@@ -5,10 +5,10 @@ import { ApiEndpoint } from './sync-endpoint'
 /** A change that the service has made to many rows at once. */
 export interface MassUpdateEntry {
   id: string
-  /** The table's name without its first "_". */
+  /** The name of the table, without its first "_". */
   type: string
   date: string
-  /** It concerns the rows of all members. */
+  /** True when the change concerns the rows of all members. */
   isGeneral: boolean
 }
 

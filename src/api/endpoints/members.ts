@@ -3,19 +3,19 @@ import type { HttpClient, HttpResponse } from '../http/client'
 import { symptomOptions } from './symptom-options'
 import { ApiEndpoint } from './sync-endpoint'
 
-/** The profile of the signed-in member, as the service writes it. */
+/** The signed-in member's profile as JSON of the web service. */
 export type MemberDocument = Record<string, unknown> & { Roles?: string[] }
 
 /**
- * With an `authToken` a request keeps to that credential, whoever signs in meanwhile. Refused changes fail with the status
- * 400 or 422.
+ * Reads and writes the member's profile. A request with an `authToken` uses that credential, even if another member signs in meanwhile.
+ * When the service refuses a change, the request fails with the status 400 or 422.
  */
 export class MemberApi extends ApiEndpoint {
   constructor(http: HttpClient) {
     super(http, 'v4/members')
   }
 
-  /** Never what was answered a moment ago: who merges it writes the whole profile, and would undo what has changed since. */
+  /** Always bypasses the cache: the profile is later written back as a whole, so an outdated one would undo newer changes. */
   get(cancelToken?: CancellationToken, authToken?: string | null): Promise<HttpResponse<MemberDocument>> {
     return this.http.get(this.path, { cancelToken, headers: credential(authToken), forceUpdate: true })
   }
@@ -24,12 +24,12 @@ export class MemberApi extends ApiEndpoint {
     return this.http.put(this.path, body, { cancelToken, headers: credential(authToken) })
   }
 
-  /** The service's present time. */
+  /** Returns the service's present time. */
   async getDate(cancelToken?: CancellationToken): Promise<string> {
     return (await this.http.get(`${this.path}/date`, { cancelToken })).data
   }
 
-  /** What a member may feel after a ride. The service has no list of its own. */
+  /** Returns the symptoms that a member can choose after a ride. The list is part of this application, not of the service. */
   async getSymptomOptions() {
     return { data: symptomOptions }
   }

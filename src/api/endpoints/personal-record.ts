@@ -8,7 +8,7 @@ export class PersonalRecordEndpoint extends ApiEndpoint {
     super(http, 'v1/personalrecord')
   }
 
-  /** When the member's FTP changed last. */
+  /** Returns the time when the member's FTP last changed. */
   async getFtpChange(cancelToken?: CancellationToken): Promise<DateTime> {
     const { data } = await this.http.get(`${this.path}/ftp-change`, { cancelToken })
     return DateTime.fromISO(data.ChangeDate, { zone: 'utc' })

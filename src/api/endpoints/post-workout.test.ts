@@ -8,10 +8,10 @@ import { WorkoutRevealService } from './post-workout'
 
 const { running } = serviceForTests()
 const demoClient = () => clientFor(running().url, demoMember.username, demoMember.password)
-/** With a client of its own, as one keeps its answers for a second. */
+/** Uses a new client each time, because a client caches its answers for a second. */
 const getReveal = () => new WorkoutRevealService(demoClient()).getWorkoutReveal()
 
-test('after a ride the service tells which workout it has chosen for a hidden one', async () => {
+test('After a ride, the service tells which workout it has chosen in place of a hidden one', async () => {
   const startDate = DateTime.utc().startOf('week')
   const input = { name: 'Spring', startDate, noGoalEvents: { end: startDate.plus({ weeks: 4 }) }, aEvents: [], defaultVolume: 1 }
   await demoClient().post('v2/planbuilder/custom-plan/', { input })

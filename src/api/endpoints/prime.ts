@@ -2,7 +2,7 @@ import type { CancellationToken } from '../http/cancellation'
 import type { HttpClient } from '../http/client'
 import { ApiEndpoint, type Stub } from './sync-endpoint'
 
-/** What a member needs first after signing in: which rows there are within `range`. */
+/** The ids of the rows that a member needs first after signing in. `range` has the dates that they cover. */
 export interface PrimeData {
   range: { start: string; end: string }
   annotations: Stub[]

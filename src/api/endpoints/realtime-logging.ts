@@ -2,7 +2,7 @@ import type { CancellationToken } from '../http/cancellation'
 import type { HttpClient } from '../http/client'
 import { ApiEndpoint } from './sync-endpoint'
 
-/** Takes lines of the log as they are written, for those who watch a fault from afar. */
+/** Sends log lines at the moment they are written, so that support can watch a problem while it happens. */
 export class RealtimeLoggingEndpoint extends ApiEndpoint {
   constructor(http: HttpClient) {
     super(http, 'v1/realtime-logging')

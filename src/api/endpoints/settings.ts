@@ -23,7 +23,7 @@ export class MemberSettingsEndpoint extends ApiEndpoint {
   }
 }
 
-/** What the service has set for everybody. */
+/** Settings of the service that are the same for all members. */
 export class SettingsEndpoint extends ApiEndpoint {
   constructor(http: HttpClient) {
     super(http, 'v1/settings')

@@ -1,18 +1,18 @@
 import type { HttpClient, HttpResponse } from '../http/client'
 import { ApiEndpoint } from './sync-endpoint'
 
-/** Opens the way to the service's messages. */
+/** Connects to the service's message hub. */
 export class SignalREndpoint extends ApiEndpoint {
   constructor(http: HttpClient) {
     super(http, 'v1/signalr')
   }
 
-  /** Where the hub is, and what lets this member in. */
+  /** Returns the address of the hub and the access token for this member. */
   async negotiate(): Promise<{ url: string; accessToken: string }> {
     return (await this.http.post(`${this.path}/negotiate`)).data
   }
 
-  /** Comes back over the hub. */
+  /** Sends a test message, which comes back through the hub. */
   test(message: object): Promise<HttpResponse> {
     return this.http.post(`${this.path}/test`, message)
   }

@@ -1,7 +1,7 @@
 const off = 'Off The Bike'
 const on = 'On The Bike'
 
-/** In the order of their ids, which members' symptoms refer to. */
+/** The symptoms in the order of their ids, which stored answers refer to. Never reorder them. */
 const descriptions = [
   [off, 'Mind', ['Calm', 'Focused', 'Cheerful', 'Bored', 'Distracted', 'Irritable', 'Anxious', 'Stressed', 'Low']],
   [

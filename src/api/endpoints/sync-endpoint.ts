@@ -3,14 +3,14 @@ import type { Locale } from '../../enums/member'
 import type { CancellationToken } from '../http/cancellation'
 import { type HttpClient, HttpError, type HttpResponse, type RequestOptions } from '../http/client'
 
-/** The base of the clients of the web service: each speaks for one of its paths. */
+/** The base of all clients of the web service. Each client is responsible for one path. */
 export class ApiEndpoint {
   constructor(
     readonly http: HttpClient,
     readonly path: string,
   ) {}
 
-  /** What the service doesn't have any more counts as deleted. Answers what the service says of a deletion. */
+  /** Deletes a row and returns the service's answer. A row that the service doesn't have counts as deleted. */
   protected async deleteAt(path: string, options?: RequestOptions): Promise<any> {
     try {
       return (await this.http.delete(path, options)).data
@@ -23,21 +23,21 @@ export class ApiEndpoint {
 export type Id = number | string
 
 interface Reading {
-  /** Whether the names in the answer begin with small letters. */
+  /** True when the names in the answer should begin with small letters. */
   camelCase?: boolean
-  /** More query text, such as "i2=true". */
+  /** Additional query parameters, such as "i2=true". */
   additionalParams?: string
 }
 
 export interface EndpointOptions {
   path: string
-  /** For whole rows. They come with capitals unless it says otherwise. */
+  /** Options for requests of whole rows. Their names begin with capitals by default. */
   batch?: Reading
-  /** For ids and times. They come in camel case unless it says otherwise. */
+  /** Options for requests of ids and times. Their names begin with small letters by default. */
   stubs?: Reading
 }
 
-/** That a row exists, and when it was changed. */
+/** The id of a row and the time of its last change. */
 export interface Stub {
   id: Id
   updated: string
@@ -45,19 +45,19 @@ export interface Stub {
 
 export interface BatchResult<Row = any> {
   models: Row[]
-  /** How many ids the next batch should have at most. */
+  /** The maximum number of ids for the next batch. */
   preferredBatchSize?: number
 }
 
 export interface RowBatch<Row = any> extends BatchResult<Row> {
-  /** The service refused these, or took too long over them. */
+  /** Rows that the service refused, or that took too long. */
   refused: { id: Id; error: HttpError }[]
 }
 
-/** Reads rows of one kind: first which there are and when each was changed, then those that are wanted. */
+/** Reads rows of one type: first the ids and times of all rows, then the rows that are needed. */
 export class SyncEndpoint<Row = any> extends ApiEndpoint {
   #maxBatchSize = Number.POSITIVE_INFINITY
-  /** Whether the row that was last asked for by itself took too long. */
+  /** True when the last request for a single row timed out. */
   #wasLate = false
 
   constructor(
@@ -78,12 +78,12 @@ export class SyncEndpoint<Row = any> extends ApiEndpoint {
 
   fetchBatch(ids: readonly Id[], cancelToken?: CancellationToken): Promise<BatchResult<Row>> {
     const { camelCase = false, additionalParams } = this.options.batch ?? {}
-    // An answer of the last second may be from before the change that is to be fetched.
+    // A cached answer may be older than the change that is to be fetched.
     const options = { camelCase, cancelToken, uncached: true, timeout: 60_000 }
     return this.#read(withQuery(this.getBaseUrl(), idsQuery(ids), additionalParams), options)
   }
 
-  /** Nothing when the service doesn't have the row. */
+  /** Returns undefined when the service doesn't have the row. */
   async get(id: Id, cancelToken?: CancellationToken): Promise<Row | undefined> {
     const { models, refused } = await this.getBatch([id], cancelToken)
     if (refused[0]) throw refused[0].error
@@ -91,8 +91,8 @@ export class SyncEndpoint<Row = any> extends ApiEndpoint {
   }
 
   /**
-   * What the service refuses is asked for again in smaller batches, so that one bad row costs only itself. It fails when
-   * nobody answers and when of several rows nothing came.
+   * Fetches rows. When a request is refused or takes too long, its rows are requested again in smaller batches, so that one bad row doesn't
+   * affect the others. Throws when the service can't be reached, or when all of several rows fail.
    */
   async getBatch(ids: readonly Id[], cancelToken?: CancellationToken): Promise<RowBatch<Row>> {
     const result: RowBatch<Row> = { models: [], refused: [] }
@@ -109,12 +109,12 @@ export class SyncEndpoint<Row = any> extends ApiEndpoint {
         const size = part.length < 4 ? 1 : Math.round(part.length / 2)
         if (part.length > 1) waiting.unshift(...chunks(part, size))
         else {
-          // A single row may be too large for this connection. If the next is late, too, nobody answers.
+          // A single row may be too large for a slow connection. When the next one times out, too, the service can't be reached.
           if (isLate && this.#wasLate) throw error
           this.#wasLate = isLate
           result.refused.push({ id: part[0]!, error: error as HttpError })
         }
-        // The next batch of this size would take too long as well.
+        // Another batch of this size would probably time out, too.
         if (isLate) this.#maxBatchSize = Math.min(this.#maxBatchSize, size)
       }
     }
@@ -131,7 +131,7 @@ export class SyncEndpoint<Row = any> extends ApiEndpoint {
   }
 }
 
-/** Reads the texts of rows in one language. */
+/** Reads the translated texts of rows in one language. */
 export class LocaleSyncEndpoint<Row = any> extends SyncEndpoint<Row> {
   constructor(
     http: HttpClient,
@@ -146,7 +146,7 @@ export class LocaleSyncEndpoint<Row = any> extends SyncEndpoint<Row> {
   }
 }
 
-/** For kinds with so few rows that one request brings them all. */
+/** An endpoint for tables with so few rows that a single request fetches them all. */
 export class PrefetchedSyncEndpoint<Row extends { id: Id; updated?: string }> extends SyncEndpoint<Row> {
   #rows: Row[] = []
 
@@ -180,11 +180,11 @@ function batchSizeHint(headers: HttpResponse['headers']): number {
   return size > 0 ? Math.ceil(size) : Number.POSITIVE_INFINITY
 }
 
-/** Does it concern the rows asked for? A missing credential and a service in trouble would refuse all others too. */
+/** Tells whether the error concerns only the requested rows. Statuses such as 401 and 503 would affect every other row, too. */
 export function isRefusal(error: unknown): boolean {
   const status = (error instanceof HttpError && error.status) || 0
   return status >= 400 && status <= 500 && status !== 401 && status !== 429
 }
 
-/** Did nobody answer, or nobody who could? The same request may succeed when the service is back. */
+/** Tells whether the service couldn't be reached or couldn't work. The same request may succeed later. */
 export const isServiceAway = (error: unknown) => error instanceof HttpError && !isRefusal(error)

@@ -9,7 +9,7 @@ export interface TimeZone {
   BaseUtcOffset: string
 }
 
-/** Those that a member can live in. */
+/** The time zones that a member can choose. */
 export class TimeZonesEndpoint extends ApiEndpoint {
   constructor(http: HttpClient) {
     super(http, 'v1/timezones')

@@ -6,25 +6,25 @@ import { SyncEndpoint } from './sync-endpoint'
 /** A workout; `Data` is the text of its file. */
 export type WebWorkout = Record<string, any> & { Id: number; Data?: string | null }
 
-/** A workout beside the one that would suit the member best today. */
+/** Compares a workout with the one that would suit the member best today. */
 export interface WorkoutComparison {
   status: ComparisonStatus
   relativeComparison: RelativeComparison
-  /** How much likelier the member is to succeed with the ideal one: 0.12 is 12 %. */
+  /** How much more likely the member is to complete the ideal workout: 0.12 means 12 %. */
   improvement: number
   idealWorkoutId: number
-  /** How likely each outcome of the workout is, from 0 to 1. */
+  /** The probability of each outcome of the original workout, from 0 to 1. */
   originalPrediction?: { failed?: number } | null
 }
 
-/** A zone, and the kinds of workouts that the service can choose from in it. */
+/** A training zone with the workout profiles that the service offers for it. */
 export interface WorkoutZone {
   Id: number
   Name: string
   WorkoutProfileOptions: readonly {
     Id: number
     Name: string
-    /** In minutes. */
+    /** The available durations in minutes. */
     Durations: readonly number[]
   }[]
 }
@@ -34,7 +34,7 @@ export class WorkoutsEndpoint extends SyncEndpoint<WebWorkout> {
     super(http, { path: 'v4/workouts' })
   }
 
-  /** Null when there's no comparison. */
+  /** Compares the workout with the ideal one. Returns null when the service has no comparison. */
   async compare(workoutId: number, now: Date, cancelToken?: CancellationToken): Promise<WorkoutComparison | null> {
     const path = `${this.path}/${workoutId}/ai/compare?d=${encodeURIComponent(now.toISOString())}`
     const { status, data } = await this.http.get(path, { camelCase: true, cancelToken })

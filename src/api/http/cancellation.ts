@@ -1,4 +1,4 @@
-/** Goes with a piece of work that may be called off. Its `throwIfAborted()` and `reason` give a `CancellationError`. */
+/** Tells an operation that it was cancelled. Its `reason`, which `throwIfAborted()` throws, is a `CancellationError`. */
 export type CancellationToken = AbortSignal
 
 export class CancellationError extends Error {
@@ -7,7 +7,7 @@ export class CancellationError extends Error {
 
 export const isCancellation = (error: unknown): error is CancellationError => error instanceof CancellationError
 
-/** Stays with whoever may call the work off. */
+/** Creates a token and cancels it. The caller keeps this and passes on only the token. */
 export class CancellationTokenSource {
   readonly #controller = new AbortController()
 
@@ -20,7 +20,7 @@ export class CancellationTokenSource {
   }
 }
 
-/** Fails as soon as the token is cancelled. The work itself goes on, unless `stop` ends it. */
+/** Rejects as soon as the token is cancelled. The work itself continues unless `stop` ends it. */
 export async function orCancelled<T>(work: Promise<T>, token: CancellationToken | undefined, stop?: () => void): Promise<T> {
   if (!token) return work
   let forget = () => {}

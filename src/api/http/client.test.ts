@@ -40,7 +40,7 @@ afterEach(() => {
   server.close()
 })
 
-test('a request says who asks, and carries times in UTC', async () => {
+test('A request has the headers of the member and the application, and sends times in UTC', async () => {
   const time = DateTime.fromISO('2024-03-04T08:00:00+02:00', { setZone: true })
   const { data, status, headers } = await client.put('/v4/members?a=1', { time, name: 'ü' }, { camelCase: true, headers: { Own: 'yes' } })
   expect({ data, status, length: headers['content-length'] }).toEqual({ data: { rows: [1, 2] }, status: 200, length: '14' })
@@ -62,7 +62,7 @@ test('a request says who asks, and carries times in UTC', async () => {
   ])
 })
 
-test('forms travel as they are, and tell how much has been sent', async () => {
+test('Forms are sent unchanged, with progress reports', async () => {
   const form = new FormData()
   form.append('file', new Blob([new Uint8Array(300_000)]), 'logs.zip')
   const sent: number[] = []
@@ -73,7 +73,7 @@ test('forms travel as they are, and tell how much has been sent', async () => {
   expect(sent.at(-1)).toBe(body.length)
 })
 
-test('equal questions share an answer, and each asker gets a copy', async () => {
+test('Equal requests share one response, and each caller gets its own copy', async () => {
   const answers = await Promise.all([client.get('rows'), client.get('/rows')])
   answers[0].data.rows.length = 0
   expect((await client.get('rows')).data).toEqual({ rows: [1, 2] })
@@ -92,7 +92,7 @@ test('equal questions share an answer, and each asker gets a copy', async () => 
   expect(asked).toHaveLength(6)
 })
 
-test('who gives up leaves the others their answer; the last one ends the request', async () => {
+test('A cancelled caller leaves a shared request running for the others, and the last one ends it', async () => {
   const responses: ServerResponse[] = []
   answer = (_, response) => responses.push(response)
   const sources = [new CancellationTokenSource(), new CancellationTokenSource()] as const
@@ -130,7 +130,7 @@ test.each([
     {},
     (response: ServerResponse) => response.writeHead(302, { location: address.replace('127.0.0.1', 'localhost') }).end(),
   ],
-])('%s fails without a word of the credential', async (_, text, fields, give) => {
+])('The error of %s contains no credentials', async (_, text, fields, give) => {
   answer = (_, response) => give(response)
   const error = await client.get('v4/members?secret=1', { timeout: 200 }).catch((error) => error)
   expect(error).toMatchObject({ name: 'HttpError', message: expect.stringContaining(text), ...fields })
@@ -138,7 +138,7 @@ test.each([
   expect(asked).toHaveLength(1)
 })
 
-test('a host where nobody answers is told by its code', async () => {
+test("When no server listens at the address, the error has the system's code", async () => {
   server.closeAllConnections()
   await new Promise((resolve) => server.close(resolve))
   const error = await clientFor(address.replace('127.0.0.1', 'localhost'))

@@ -7,44 +7,44 @@ import { type CancellationToken, isCancellation } from './cancellation'
 import type { HttpExchange } from './exchange'
 import type { HttpAnswer, HttpRequest } from './transport'
 
-/** Which form of riding together this application understands. */
+/** The version of the group-ride protocol that this application supports. */
 export const groupSupportLevel = 3
 
 export interface RequestOptions {
   cancelToken?: CancellationToken
-  /** They win over those that every request carries. */
+  /** Additional headers. They replace default headers of the same name. */
   headers?: Readonly<Record<string, string>>
-  /** The answer's names begin with small letters; by itself the service writes them with capitals. */
+  /** True when the names in the answer should begin with small letters; the service's default is capitals. */
   camelCase?: boolean
-  /** For the whole exchange, in milliseconds. */
+  /** Timeout in milliseconds for the whole request and its answer. */
   timeout?: number
-  /** Null takes every status for a success. */
+  /** Null accepts every status as a success. */
   validateStatus?: null
   onUploadProgress?(bytesSent: number): void
 }
 
 export interface GetOptions extends RequestOptions {
-  /** Asks anew in any case, and gives up after 30 seconds. Otherwise an equal request of the last second may have got the answer. */
+  /** Always sends a new request, with a timeout of 30 seconds. Without it, an equal request of the last second may share its answer. */
   uncached?: boolean
-  /** An answer of the last two minutes will do. */
+  /** Accepts a cached answer that is up to two minutes old. */
   cache?: boolean
-  /** Asks anew and keeps the answer for those who set `cache`. */
+  /** Sends a new request and caches its answer for callers with `cache`. */
   forceUpdate?: boolean
 }
 
 export interface HttpResponse<Data = any> {
-  /** Plain JSON, with times as text; any other content as text. It belongs to the caller alone. */
+  /** The parsed JSON, with times as text. Content that isn't JSON stays text. Each caller gets its own copy. */
   data: Data
   status: number
   statusText: string
-  /** By their names in lower case. */
+  /** The headers of the answer, with their names in lower case. */
   headers: HttpAnswer['headers']
 }
 
-/** The request was refused or found no answer. */
+/** The error of a request that was refused or got no answer. */
 export class HttpError extends Error {
   override name = 'HttpError'
-  /** Why there's no answer; "ECONNABORTED" when it took too long. */
+  /** The system's error code when no answer came; "ECONNABORTED" after a timeout. */
   readonly code?: string
   readonly status?: number
   readonly response?: HttpResponse
@@ -57,10 +57,10 @@ export class HttpError extends Error {
 }
 
 /**
- * Talks to the web service's API. Paths are relative to its address, with or without a slash at their start, so the
- * member's credential goes nowhere else.
+ * Sends requests to the web service's API. Paths are relative to the API's address, with or without a leading slash, so that the member's
+ * credentials are never sent anywhere else.
  *
- * Fails with an `HttpError`, or a `CancellationError` when the caller has called it off.
+ * Fails with an `HttpError`, or with a `CancellationError` when the caller has cancelled the request.
  */
 export class HttpClient {
   #authToken: string | null = null
@@ -71,7 +71,7 @@ export class HttpClient {
     private readonly systemInfo: Pick<SystemInfoProvider, 'agentString'>,
   ) {}
 
-  /** The member's user name and password in the form that a request carries; null while nobody is signed in. */
+  /** The member's user name and password, encoded for the `Authorization` header; null while no member is signed in. */
   get authToken() {
     return this.#authToken
   }
@@ -82,27 +82,27 @@ export class HttpClient {
     this.exchange.forgetAnswers()
   }
 
-  /** Hears of every request of this process to the web service. Like the next two, it answers a function that ends this. */
+  /** Calls `sniffer` before every request of this process to the web service. Returns a function that removes it. */
   addRequestSniffer(sniffer: (request: HttpRequest) => void) {
     return this.exchange.onRequest.subscribe(sniffer)
   }
 
-  /** Hears every answer that arrives, also those that tell of a failure. */
+  /** Calls `sniffer` with every answer, including those with an error status. Returns a function that removes it. */
   addResponseSniffer(sniffer: (answer: HttpAnswer) => void) {
     return this.exchange.onAnswer.subscribe(sniffer)
   }
 
-  /** Hears of requests that found no answer, unless their senders had called them off. */
+  /** Calls `sniffer` when a request gets no answer, unless it was cancelled. Returns a function that removes it. */
   addFailureSniffer(sniffer: (error: unknown) => void) {
     return this.exchange.onNoAnswer.subscribe(sniffer)
   }
 
-  /** Of the whole process. For administrators who want to see what happens without the service. */
+  /** Blocks all requests of this process while `isCutOff` returns true. Administrators use it to test the application offline. */
   cutOffWhile(isCutOff: () => boolean) {
     this.exchange.isCutOff = isCutOff
   }
 
-  /** A client that keeps the present credential, for work that belongs to its member whoever signs in meanwhile. */
+  /** Returns a client that keeps the present credentials, for work that must belong to this member even if another one signs in. */
   withPresentCredential(): HttpClient {
     const client = new HttpClient(this.exchange, this.base, this.systemInfo)
     client.#authToken = this.#authToken
@@ -166,7 +166,7 @@ export class HttpClient {
   }
 }
 
-/** Forms keep their own type, which names what stands between their parts. */
+/** Converts the body of a request. A form has a content type of its own, which contains the boundary between its parts. */
 async function contentOf(body: unknown): Promise<Pick<HttpRequest, 'body'> & { headers?: Record<string, string> }> {
   if (body === undefined) return {}
   if (!(body instanceof FormData)) return { body: JSON.stringify(body, withUtcTimes) }
@@ -175,7 +175,7 @@ async function contentOf(body: unknown): Promise<Pick<HttpRequest, 'body'> & { h
   return { body: new Uint8Array(await form.arrayBuffer()), headers: { 'Content-Type': type } }
 }
 
-/** Luxon's own JSON has the time's zone in it, which the service would take over. */
+/** Converts times to UTC. Luxon's own JSON contains the time zone, which the service would store. */
 function withUtcTimes(this: any, name: string, value: unknown) {
   const original = this[name]
   return DateTime.isDateTime(original) ? original.toUTC().toISO() : value

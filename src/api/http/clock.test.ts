@@ -8,7 +8,7 @@ import { clockShift, correctClock, shareClock } from './clock'
 
 const { running } = serviceForTests()
 
-test("today is the web service's day, and the computer's again when its clock is right", async () => {
+test("The present time follows the web service's clock, and the computer's once that is right", async () => {
   const minutesAhead = async (clock: number) => {
     running().set({ clock })
     await clientFor(running().url).get('v1/ping')
@@ -17,7 +17,7 @@ test("today is the web service's day, and the computer's again when its clock is
   expect([await minutesAhead(3600), await minutesAhead(-86_400), await minutesAhead(4)]).toEqual([60, -1440, 0])
 })
 
-test('late answers and times without their fraction move nothing', () => {
+test("Slow responses and the missing fraction of a second don't change the clock", () => {
   const now = 1_700_000_000_000
   const shiftAfter = (date: number, asked: number, answered: number) => {
     correctClock(new Date(now + date).toUTCString(), now + asked, now + answered)
@@ -27,7 +27,7 @@ test('late answers and times without their fraction move nothing', () => {
   expect([shiftAfter(0, -20, 0), shiftAfter(-25_000, -30_000, 0), shiftAfter(Number.NaN, 0, 0)]).toEqual([0, 0, 0])
 })
 
-test('what one process finds out about the clock counts for the others, and is said once', () => {
+test('A clock correction of one process is shared with the others, and published once', () => {
   const bus = new MessageBus()
   const heard: number[] = []
   bus.subscribe(MessageType.ClockShifted, ({ milliseconds }) => heard.push(milliseconds))

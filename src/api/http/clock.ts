@@ -3,25 +3,25 @@ import type { MessageBus } from '../../core/bus/message-bus'
 import { MessageType } from '../../core/bus/message-type'
 import { SimpleEmitter } from '../../core/simple-emitter'
 
-/** Computers are often off by a second or two, which harms nobody. In milliseconds. */
+/** Milliseconds that the computer's clock may be off before it's corrected. A second or two is common and harmless. */
 const tolerance = 5000
-/** The service's times come without their fraction of a second. */
+/** Milliseconds by which the service's times are inexact, because they come as whole seconds. */
 const precision = 1000
 
 let shift = 0
 
-/** Hears the new `clockShift` whenever that changes. */
+/** Emits the new `clockShift` whenever it changes. */
 export const onClockShift = new SimpleEmitter<number>()
 
 /**
- * Makes Luxon's present time that of the web service where the computer's clock is wrong. `date` is what an answer says,
- * which the service wrote at some moment between the computer's times `asked` and `answered`.
+ * Corrects Luxon's present time with the web service's clock, when the computer's clock is wrong. `date` is the `Date` header of a
+ * response. `asked` and `answered` are the computer's times before the request and after the response.
  */
 export function correctClock(date: string | undefined, asked: number, answered: number) {
   const time = Date.parse(date ?? '')
   if (Number.isNaN(time)) return
-  // Between these lies what the service's clock is ahead. The present shift only moves if it's outside: the time must not jump
-  // to and fro with every answer.
+  // The service's clock is ahead by `least` to `most`. Change the present shift only when it's outside of this range: otherwise the time
+  // would jump back and forth with every response.
   const least = time - answered
   const most = time + precision - asked
   const drift = Math.min(Math.max(shift, least), most)
@@ -35,7 +35,10 @@ function shiftClock(milliseconds: number) {
   onClockShift.emit(shift)
 }
 
-/** What one process of this computer finds out counts for all. `known` is what the others know when this one starts. */
+/**
+ * Shares the clock correction between all processes of this computer. `known` is the correction that the others already use when this
+ * process starts.
+ */
 export function shareClock(messageBus: MessageBus, known = 0) {
   let heard = known
   shiftClock(known)
@@ -48,5 +51,5 @@ export function shareClock(messageBus: MessageBus, known = 0) {
   })
 }
 
-/** By how many milliseconds Luxon's present time is ahead of the computer's clock. */
+/** Returns by how many milliseconds Luxon's present time is ahead of the computer's clock. */
 export const clockShift = () => shift

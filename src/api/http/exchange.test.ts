@@ -5,7 +5,7 @@ import type { HttpRequest } from './transport'
 
 const request = (url: string): HttpRequest => ({ method: 'GET', url, headers: {}, timeout: 1000 })
 
-test('an answer is kept for those who ask for an old one: two minutes long, unless it tells of a failure', async () => {
+test("Callers that accept a cached response get it for two minutes, unless it's an error", async () => {
   let count = 0
   let status = 200
   const send = async () => ({ status, statusText: '', headers: {}, body: String(++count) })

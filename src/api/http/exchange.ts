@@ -5,29 +5,29 @@ import { type CancellationToken, CancellationTokenSource, orCancelled } from './
 import { correctClock } from './clock'
 import type { HttpAnswer, HttpRequest, HttpTransport } from './transport'
 
-/** Equal requests that follow each other so closely get one answer. In milliseconds. */
+/** Milliseconds in which equal requests share one response. */
 const sharedFor = 1000
-/** How long an answer serves those who are content with an older one. In milliseconds. */
+/** Milliseconds for which a response is cached for callers that accept an older one. */
 const cachedFor = 120_000
 const maxKept = 100
 
 interface Get {
   readonly startedAt: number
-  /** How many changes had been sent by then. */
+  /** The number of writing requests that were sent before this one. */
   readonly changes: number
   readonly answer: Promise<HttpAnswer>
   readonly stop: CancellationTokenSource
   waiting: number
 }
 
-/** All requests of a process to the web service, whoever sends them. */
+/** Sends all requests of a process to the web service, and caches responses. */
 export class HttpExchange {
   readonly onRequest = new SimpleEmitter<HttpRequest>()
   readonly onAnswer = new SimpleEmitter<HttpAnswer>()
   readonly onNoAnswer = new SimpleEmitter<unknown>()
-  /** While it says so, no request leaves, and none is answered. */
+  /** While this returns true, every request fails without being sent. */
   isCutOff = () => false
-  /** By the whole request, the credential included: nobody gets what another member was answered. */
+  /** Requests and their responses by the whole request, including the credentials, so that no member gets another member's data. */
   readonly #gets = new Map<string, Get>()
   #changes = 0
 
@@ -55,14 +55,14 @@ export class HttpExchange {
     }
   }
 
-  /** May give the answer to an equal request: one just sent, or with `cache` one of the last two minutes. */
+  /** May return the response of an equal request: one of the last second or, with `cache`, of the last two minutes. */
   async get(request: HttpRequest, token?: CancellationToken, { cache = false, forceUpdate = false } = {}): Promise<HttpAnswer> {
     token?.throwIfAborted()
     const key = JSON.stringify(request)
     const known = forceUpdate ? undefined : this.#gets.get(key)
     const get = known && this.#serves(known, cache) ? known : this.#start(key, request, cache)
     get.waiting++
-    // One who gives up leaves the others their answer; the last one ends the request.
+    // A cancelled caller doesn't affect others that wait for the same response. Only the last one ends the request.
     return orCancelled(get.answer, token, () => {
       if (--get.waiting > 0) return
       this.#drop(key, get)
@@ -76,7 +76,7 @@ export class HttpExchange {
 
   #serves({ startedAt, changes }: Get, cache: boolean) {
     const age = this.clock.now() - startedAt
-    // What was asked before a change tells nothing about what is after it.
+    // A response from before a writing request is outdated.
     return cache ? age <= cachedFor : age <= sharedFor && changes === this.#changes
   }
 

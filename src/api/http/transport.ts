@@ -3,7 +3,7 @@ export interface HttpRequest {
   url: string
   headers: Readonly<Record<string, string>>
   body?: string | Uint8Array
-  /** For the whole exchange, in milliseconds. */
+  /** Timeout in milliseconds for the whole request and its response. */
   timeout: number
   onUploadProgress?(bytesSent: number): void
 }
@@ -11,19 +11,19 @@ export interface HttpRequest {
 export interface HttpAnswer {
   status: number
   statusText: string
-  /** By their names in lower case. */
+  /** The headers of the response, with their names in lower case. */
   headers: Readonly<Record<string, string>>
   body: string
 }
 
 /**
- * Sends requests from a Node process, those of its page too: there no server has to allow the page's address, and every
- * header of the answer can be read.
+ * Sends HTTP requests from a Node process, also for its page. There, the browser's cross-origin rules don't apply, and all response headers
+ * can be read.
  */
 export interface HttpTransport {
   /**
-   * Any status is an answer. Without one it fails, with the system's code for the reason; that of a time-out is
-   * "ECONNABORTED". `id` is for `cancel`.
+   * Resolves for every status. Rejects when there's no response, with the system's error code; the code of a timeout is "ECONNABORTED".
+   * `id` identifies the request for `cancel`.
    */
   send(id: string, request: HttpRequest): Promise<HttpAnswer>
   cancel(id: string): void
@@ -37,13 +37,13 @@ export const http: HttpTransport = {
     const controller = new AbortController()
     underway.set(id, controller)
     let isLate = false
-    // The library's own limit is one for silence: a server that sends a byte now and then would hold us for ever.
+    // The library's own timeout only limits silence: a server that sends a byte now and then could keep the request open for ever.
     const timer = setTimeout(() => {
       isLate = true
       controller.abort()
     }, timeout)
     try {
-      // Loaded with the first request, because a window waits for its process to start.
+      // Loaded with the first request instead of at the start, because windows wait for this process to start.
       const { default: axios } = await import('axios')
       const answer = await axios.request<string>({
         method,
@@ -60,9 +60,9 @@ export const http: HttpTransport = {
       })
       return { status: answer.status, statusText: answer.statusText, headers: texts(answer.headers), body: answer.data ?? '' }
     } catch (failure) {
-      // Not the library's error: it holds the whole request, and so the member's credential.
+      // Don't throw the library's own error: it contains the whole request with the member's credentials.
       const { message, code } = failure as { message: string; code?: string }
-      // Where a host has several addresses and none answers, the system has no words for it.
+      // The message is empty when a host has several addresses and none of them answers.
       throw isLate ? timeOut(timeout) : Object.assign(new Error(message || code), { code })
     } finally {
       clearTimeout(timer)
@@ -75,7 +75,10 @@ export const http: HttpTransport = {
 
 const timeOut = (timeout: number) => Object.assign(new Error(`No answer within ${timeout / 1000} seconds`), { code: 'ECONNABORTED' })
 
-/** Else the sign-in page of a hotel's network would pass for the web service, and get the credential. */
+/**
+ * Refuses redirects to another site. Otherwise the sign-in page of a hotel's network could pass for the web service and get the member's
+ * credentials.
+ */
 function refuseToLeave(from: string, to: string) {
   const { origin } = new URL(to)
   if (origin !== new URL(from).origin)

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { BusValueConsumer, BusValueProducer } from './bus-values'
 import { MessageBus } from './message-bus'
 
-test('A value reaches those who asked before it existed and those who ask after', () => {
+test('Subscribers get a value whether they ask before or after it is produced', () => {
   const bus = new MessageBus()
   const heard: string[] = []
   const consumer = () => new BusValueConsumer('WebSocketPort', bus)

@@ -2,23 +2,23 @@ import type { DeviceLayer } from '../../devices/transports/layer'
 import type { MessageBus } from './message-bus'
 import { MessageType } from './message-type'
 
-/** What one process knows and others need, whichever of them starts first. */
+/** Values that one process produces and others need, in whatever order the processes start. */
 export interface BusValues {
   /** The local port of the embedded device service. */
   WebSocketPort: number
-  /** Who talks to the member's devices; the main process decides it. */
+  /** The software layer that talks to the member's devices. The main process chooses it. */
   DeviceLayer: DeviceLayer
   /** JSON of the machine's system record; "{}" when it couldn't be gathered. */
   SystemInfo: string
-  /** Whether the web service is there, as the main process judges it for all. */
+  /** Whether the web service can be reached. The main process decides it for all processes. */
   ServerAvailability: {
     serverIsAvailable: boolean
-    /** An administrator wants it to look away. */
+    /** True when an administrator has set the web service to count as unreachable, to try the application offline. */
     serverIsAvailableDebugEnabled: boolean
-    /** Any answer would settle it. */
+    /** True while the availability is in doubt. Any answer of the web service settles it. */
     isInQuestion: boolean
   }
-  /** Goes with every crash report. */
+  /** Custom data that is sent with every crash report. */
   RaygunCustomData: Partial<BusValues['RaygunMemberCustomDataFromMainRenderer']> & {
     LogRocket?: string
     WorkoutId?: number | null
@@ -40,7 +40,7 @@ export interface BusValues {
     | 'IsSoundMuted',
     string
   >
-  // Nothing in this application produces these.
+  // Values that exist for other programs of the protocol. This application never produces them.
   CurrentLogFileId: string
   LogRocketSessionUrl: string
   LoggingMessageBusToEmbeddedService: never
@@ -85,8 +85,8 @@ export class BusValueConsumer<Name extends BusValueName> {
   ) {}
 
   /**
-   * The callback gets the present value, if there is one, and every later one. It also hears the same value again
-   * whenever another consumer asks for it. Answers a function that ends the listening.
+   * Calls back with the present value, if there is one, and with every later one. The same value comes again whenever another consumer asks
+   * for it. Returns a function that ends the subscription.
    */
   whenValue(callback: (value: BusValues[Name]) => void): () => void {
     const end = this.#listen(callback)
@@ -109,7 +109,7 @@ export class BusValueConsumer<Name extends BusValueName> {
     })
   }
 
-  /** Comes after listening: a producer in this process answers at once. */
+  /** Asks the producer for its value. Subscribe first: a producer in this process answers before this returns. */
   #ask() {
     void this.messageBus.publish({ type: MessageType.AskBusValue, gateName: this.gateName })
   }

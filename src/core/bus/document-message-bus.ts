@@ -3,7 +3,7 @@ import type { Clock } from '../clock'
 import { type Letter, MessageBus } from './message-bus'
 import { CHANNEL, toPackage } from './package'
 
-/** A document's end of the bus. The main process passes on to all others what is published here. */
+/** The message bus of a window's document. It sends each message to the main process, which passes it on to all other processes. */
 export class DocumentMessageBus extends MessageBus {
   constructor(
     private readonly machine: Pick<Machine, 'send' | 'on'>,

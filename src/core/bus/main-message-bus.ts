@@ -12,38 +12,41 @@ export interface BusWindow {
   once(event: 'closed', listener: () => void): unknown
 }
 
-/** A message whose publisher waits for an answer. */
+/** A request on the message bus: a message whose publisher waits for an answer. */
 export interface BusRequest {
   readonly message: Message
-  /** Absent for a request of the main process itself. */
+  /** The document that sent the request; undefined when the main process did. */
   readonly sender?: Document
-  /** Keeps the request from all subscribers here and from the other windows: the observer answers it. */
+  /** Keeps the request from all other subscribers and windows, because the observer answers it itself. */
   preventForwarding(): void
   isPending(): boolean
-  /** Does nothing once somebody has answered. */
+  /** Answers the request. Does nothing when it has been answered already. */
   respond(reply: Message): void
-  /** Called without a reply when the time was up or the sender ended. Answers a function that removes the callback. */
+  /**
+   * Calls back with the reply, or with undefined when the request timed out or its sender ended. Returns a function that removes the
+   * callback.
+   */
   onSettled(callback: (reply?: Message) => void): () => void
 }
 
-/** How long a request is remembered whose publisher didn't say how long it waits. */
+/** Milliseconds after which a request without a timeout of its own is forgotten. */
 const LIFETIME = 180_000
 
-/** What sensors say, many times a second each. Their windows would wake for nothing if all others got it, too. */
+/** Sensor messages arrive many times a second. They aren't sent to windows that don't need them, so that these can stay idle. */
 const sensorNews = new Set<string>([
   MessageType.UsbManagerAntMessage,
   MessageType.BleChildDiscover,
   MessageType.BleChildDeviceOnCharacteristicRead,
 ])
-/** Those that never work with sensors. */
+/** Roles of windows that never work with sensors. */
 const rolesWithoutSensors = new Set(['login', 'sync', 'detachedModal', 'floatingTextOverlay'])
 
-/** The hub: it delivers to the main process and passes every message on to all attached windows but the sender's. */
+/** The message bus of the main process. It passes every message on to all attached windows except the sender's. */
 export class MainMessageBus extends MessageBus {
   readonly #attached = new Map<number, { window: BusWindow; held?: MessageBusPackage[] }>()
   readonly #requests = new Map<string, { sender?: Document; settle(reply?: Message): void }>()
   readonly #observers = new Set<(request: BusRequest) => void>()
-  /** Windows and documents whose end we hear of. */
+  /** Windows and documents that already have a listener for their end. */
   readonly #watched = new WeakSet<BusWindow | Document>()
 
   constructor(ipc: Pick<Ipc, 'on'>, clock?: Clock) {
@@ -53,7 +56,7 @@ export class MainMessageBus extends MessageBus {
     })
   }
 
-  /** Until then the window hears nothing, and nothing is heard from it. */
+  /** Connects the window to the bus. Before this, it gets no messages, and its own are ignored. */
   attach(window: BusWindow) {
     if (this.#attached.has(window.id)) return
     this.#attached.set(window.id, { window })
@@ -66,13 +69,13 @@ export class MainMessageBus extends MessageBus {
     this.#attached.delete(window.id)
   }
 
-  /** Keeps the window's messages until `resume`, while its document can't listen yet. */
+  /** Holds back messages to the window until `resume`, because its document can't listen yet. */
   pause(window: BusWindow) {
     const attached = this.#attached.get(window.id)
     if (attached) attached.held ??= []
   }
 
-  /** Requests that nobody waits for any more are left out. */
+  /** Sends the messages that were held back, except requests that have timed out or been answered meanwhile. */
   resume(window: BusWindow) {
     const attached = this.#attached.get(window.id)
     const held = attached?.held ?? []
@@ -80,7 +83,7 @@ export class MainMessageBus extends MessageBus {
     for (const item of held) if (this.#isAwaited(item)) this.#send(window, item)
   }
 
-  /** Each request passes the observers before anybody else hears it. Answers a function that removes this one. */
+  /** Calls the observer with each request, before any subscriber gets it. Returns a function that removes the observer. */
   observeRequests(observer: (request: BusRequest) => void): () => void {
     this.#observers.add(observer)
     return () => this.#observers.delete(observer)

@@ -22,14 +22,14 @@ function processes() {
   return { clock, ipc, main, open, a: open(), b: open() }
 }
 
-/** What each bus hears of a type, in the order in which it arrives. */
+/** Records which bus receives a message of this type, in the order of arrival. */
 function heard(buses: Record<string, MessageBus>, type: MessageType = DidLogin) {
   const names: string[] = []
   for (const [name, bus] of Object.entries(buses)) bus.subscribe(type, () => names.push(name))
   return names
 }
 
-test('A message reaches every process once, whoever publishes it', async () => {
+test('A message reaches every process once, whichever of them publishes it', async () => {
   const { main, a, b } = processes()
   const names = heard({ main, a: a.bus, b: b.bus })
   await a.bus.publish({ type: DidLogin, id: 42 })
@@ -37,7 +37,7 @@ test('A message reaches every process once, whoever publishes it', async () => {
   expect(names).toEqual(['a', 'main', 'b', 'main', 'a', 'b'])
 })
 
-test('What sensors say wakes no window that has nothing to do with them', async () => {
+test("Sensor messages aren't sent to windows that don't use sensors", async () => {
   const { main, a, open } = processes()
   const login = open('login')
   const names = heard({ main, a: a.bus, login: login.bus }, MessageType.UsbManagerAntMessage)
@@ -45,7 +45,7 @@ test('What sensors say wakes no window that has nothing to do with them', async 
   expect(names).toEqual(['main', 'a'])
 })
 
-test('Date-times and durations arrive as such, and whatever looks like one', async () => {
+test('Date-times and durations keep their type on the way, and texts in the same format become date-times and durations', async () => {
   const { a, b } = processes()
   const arrived: any[] = []
   b.bus.subscribe(MessageType.BusValue, ({ payload }) => arrived.push(payload))
@@ -68,7 +68,7 @@ test('Date-times and durations arrive as such, and whatever looks like one', asy
   expect({ sensor, others }).toEqual({ sensor: payload.sensor, others: payload.others })
 })
 
-test('A request takes the first answer, from any process', async () => {
+test('A request gets the first answer, from any process', async () => {
   const { clock, main, a, b } = processes()
   b.bus.subscribe(SyncExecuteFull, (_, reply) => {
     reply?.({ type: Simple, message: 'success' })
@@ -80,7 +80,7 @@ test('A request takes the first answer, from any process', async () => {
   expect(await ask(b.bus)).toEqual({ type: Simple, message: 'success' })
 })
 
-test('A request without an answer fails in time, and an answer that comes later is lost', async () => {
+test('A request without an answer fails after its timeout, and a later answer is ignored', async () => {
   const { clock, main, a, b } = processes()
   const replies: (() => void)[] = []
   main.subscribe(SyncExecuteFull, (_, reply) => replies.push(() => reply?.({ type: Simple, message: 'late' })))
@@ -98,7 +98,7 @@ test('A request without an answer fails in time, and an answer that comes later 
   expect(clock.waiting).toBe(0)
 })
 
-test('A subscriber that fails ends the delivery and fails the publisher', async () => {
+test('A subscriber that throws ends the delivery, and `publish` fails', async () => {
   const { clock, main, a, b } = processes()
   a.bus.subscribe(RequestLogout, () => {
     throw new Error('not now')
@@ -109,7 +109,7 @@ test('A subscriber that fails ends the delivery and fails the publisher', async 
   expect({ names, waiting: clock.waiting }).toEqual({ names: [], waiting: 0 })
 })
 
-test('Only the current document of an attached window is heard', async () => {
+test('Messages are accepted only from the current document of an attached window', async () => {
   const { ipc, main, a, b } = processes()
   const names = heard({ main, b: b.bus })
   const stranger = new FakeWindow(ipc)
@@ -126,7 +126,7 @@ test('Only the current document of an attached window is heard', async () => {
   expect(names).toEqual(['main', 'b'])
 })
 
-test('A paused window gets its messages when it resumes, without requests that nobody waits for', async () => {
+test('A paused window gets its messages when it resumes, except requests that have timed out', async () => {
   const { clock, main, a, b } = processes()
   const arrived: Message[] = []
   for (const type of [DidLogin, SyncExecuteFull, FirstRender]) b.bus.subscribe(type, (message) => arrived.push(message))
@@ -150,7 +150,7 @@ test('A paused window gets its messages when it resumes, without requests that n
   await Promise.all(requests)
 })
 
-test('An observer answers a request that nobody else sees', async () => {
+test('An observer can answer a request and keep it from all others', async () => {
   const { main, a, b } = processes()
   const names = heard({ main, b: b.bus }, SyncExecuteFull)
   const seen: BusRequest[] = []
@@ -174,7 +174,7 @@ test('An observer answers a request that nobody else sees', async () => {
   expect(seen).toHaveLength(1)
 })
 
-test('Observers learn how a request ended', async () => {
+test('Observers are told how a request ended', async () => {
   const { clock, main, open } = processes()
   const ends: unknown[] = []
   main.observeRequests((request) => request.onSettled((reply) => ends.push([request.sender?.window.id, reply])))

@@ -4,13 +4,13 @@ import { DisposerBag } from '../disposer-bag'
 import type { Message, MessageType, Reply } from './message-type'
 import { isPackage, type MessageBusPackage, messageIn } from './package'
 
-/** `reply` is there when the publisher waits. The first answer counts, whoever gives it. */
+/** `reply` is undefined unless the publisher waits for an answer. The first answer of all subscribers counts. */
 export type Handler<T extends MessageType> = (message: Message<T>, reply?: (answer: Reply<T>) => void) => void
 
 export interface Wait {
-  /** In seconds; 15 when absent or 0. */
+  /** Timeout in seconds; 15 when it's absent or 0. */
   timeout?: number
-  /** The text of the error when no answer comes in time. */
+  /** The message of the error that is thrown when no answer comes in time. */
   debugName?: string
 }
 
@@ -18,34 +18,34 @@ export class MessageBusWaitTimeoutError extends Error {
   override name = 'MessageBusWaitTimeoutError'
 }
 
-/** A message that is about to be delivered. */
+/** A message that is about to be delivered, as interceptors see it. */
 export interface BusDelivery {
   readonly message: Message
-  /** Absent for a message that this process published. */
+  /** The document that sent the message; undefined when this process published it. */
   readonly sender?: Document
-  /** Is the sender still what its window shows? Always true for this process's own messages. */
+  /** Tells whether the window still shows the document that sent the message. Always true for messages of this process. */
   isSenderCurrent(): boolean
-  /** Only the first call does anything. */
+  /** Delivers the message. Later calls do nothing. */
   deliver(): void
 }
 
-/** True lets the delivery go on. Who answers false may keep it and deliver later. */
+/** Called before each delivery. Return false to hold a message back, for example to deliver it later. */
 export type Interceptor = (delivery: BusDelivery) => boolean
 
-/** What a process knows of a message while it delivers it. */
+/** A message with everything that this process knows about it while delivering it. */
 export interface Letter {
   channel: string
   message: Message
   returnChannel?: string
   deadline?: number
-  /** What it came in, when another process published it. */
+  /** The package in which the message arrived, when another process published it. */
   arrivedIn?: MessageBusPackage
   sender?: Document
 }
 
 /**
- * Brings each message to all who subscribed to its type. By itself it serves one process, which is what most tests
- * want; the main process and the documents have one each that joins them.
+ * Delivers each message to all subscribers of its type. This class serves a single process, which is enough for most tests;
+ * `MainMessageBus` and `DocumentMessageBus` connect the processes.
  */
 export class MessageBus {
   readonly #handlers = new Map<string, Set<Handler<any>>>()
@@ -53,7 +53,7 @@ export class MessageBus {
 
   constructor(protected readonly clock: Clock = systemClock) {}
 
-  /** Answers a function that ends the subscription. */
+  /** Returns a function that ends the subscription. */
   subscribe<T extends MessageType>(type: T, handler: Handler<T>): () => void {
     return this.#listen(type, handler)
   }
@@ -63,8 +63,8 @@ export class MessageBus {
   }
 
   /**
-   * This process's subscribers have run when it returns; the others hear the message later. A subscriber that throws
-   * ends the delivery, and `publish` fails with its error: nobody after it hears the message, here or elsewhere.
+   * When this returns, the subscribers of this process have run; other processes get the message later. When a subscriber throws, `publish`
+   * fails with its error, and no further subscriber gets the message, in any process.
    */
   async publish<M extends Message>(message: M, options: { wait: Wait }): Promise<Reply<M['type']>>
   async publish(message: Message): Promise<void>
@@ -73,7 +73,7 @@ export class MessageBus {
     this.dispatch({ channel: message.type, message })
   }
 
-  /** Interceptors are asked in the order in which they came. Answers a function that removes this one. */
+  /** Calls the interceptor before each delivery, after those that were added earlier. Returns a function that removes it. */
   interceptMessages(interceptor: Interceptor): () => void {
     this.#interceptors.add(interceptor)
     return () => this.#interceptors.delete(interceptor)

@@ -6,17 +6,17 @@ import type { SyncServiceState } from '../../enums/services'
 import type { HostedPageMessage } from '../hosted-page'
 
 /**
- * The names of all messages, for every process and the Bluetooth child process. Programs compare the texts letter
- * for letter, so the odd spellings ("app-activited", "entity-saved" for many) stay.
+ * The names of all messages, for every process and the Bluetooth child process. Other programs compare these texts, so the odd spellings
+ * ("app-activited", "entity-saved" for many entities) stay.
  */
 export const MessageType = {
-  /** The usual answer: "success" or "error", either possibly followed by ":" and details, or a status word. */
+  /** The usual reply: "success" or "error", either possibly followed by ":" and details, or a status word. */
   Simple: 'simple',
 
   AppActivated: 'app-activited',
   AppDeactivated: 'app-deactivated',
   FirstRender: 'first-render',
-  /** The main window has nothing to show, and won't. */
+  /** The main window couldn't start and stays empty. */
   MainWindowFailed: 'main-window-failed',
   Restart: 'restart',
   AppLoadFromLink: 'app-load-from-link',
@@ -35,9 +35,9 @@ export const MessageType = {
   EntitiesSaved: 'entity-saved',
   EntitiesDeleted: 'entity-deleted',
 
-  /** A process tells the main process of the web service. */
+  /** A process tells the main process whether it could reach the web service. */
   ServerReport: 'server-report',
-  /** The web service's time has shown that this computer's clock is wrong, or right again. */
+  /** The web service's time has shown that this computer's clock is wrong, or that it's right again. */
   ClockShifted: 'clock-shifted',
   AskBusValue: 'ask-bus-value',
   BusValue: 'bus-value',
@@ -52,8 +52,6 @@ export const MessageType = {
   RequestDeviceLogsInUse: 'request-device-logs-in-use',
   DeviceLogsInUse: 'device-logs-in-use',
   ArchiveLogs: 'archive-logs',
-  ProcessNativeLogs: 'process-native-logs',
-  ProcessNativeLogsPayload: 'process-native-logs-payload',
 
   IsUpdateReady: 'is-update-ready',
   UpdateAvailable: 'update-available',
@@ -89,7 +87,6 @@ export const MessageType = {
   BleTapeUpload: 'ble-tape-upload',
   SyncAction: 'sync-action',
   SyncCancel: 'sync-cancel',
-  SyncFullSyncInterrupted: 'sync-fullsyncinterrupted',
   SyncExecutePrime: 'sync-execute-prime',
   SyncCompleted: 'sync-completed',
   SyncProgress: 'sync-progress',
@@ -112,7 +109,6 @@ export const MessageType = {
   AppDataZipProgressUpdated: 'app-data-zip-progress-updated',
   SignalRMessage: 'signalr-message',
 
-  UsbManagerEmit: 'usb-manager-emit',
   UsbManagerWrite: 'usb-manager-write',
   UsbManagerWriteBulk: 'usb-manager-write-bulk',
   UsbManagerOpen: 'usb-manager-open',
@@ -142,10 +138,6 @@ export const MessageType = {
   BleChildDeviceOnRssiUpdate: 'zader-device-on-rssi-update',
   BleChildDeviceDiscoverServicesAndCharacteristics: 'zader-device-discover-services-and-characteristics',
   BleChildDeviceOnDiscoverServicesAndCharacteristics: 'zader-device-on-discover-services-and-characteristics',
-  BleChildDeviceDiscoverServices: 'zader-device-discover-services',
-  BleChildDeviceOnServicesDiscover: 'zader-device-on-services-discover',
-  BleChildDeviceDiscoverCharacteristics: 'zader-device-discover-characteristics',
-  BleChildDeviceOnDiscoverCharacteristics: 'zader-device-on-discover-characteristics',
   BleChildDeviceCharacteristicRead: 'zader-device-characteristic-read',
   BleChildDeviceOnCharacteristicRead: 'zader-device-on-characteristic-read',
   BleChildDeviceCharacteristicWrite: 'zader-device-characteristic-write',
@@ -158,7 +150,7 @@ export const MessageType = {
   NativeSessionCommand: 'native-session-command',
   NativeSessionEvent: 'native-session-event',
 
-  // Nothing in this application sends or hears these. They stand here so that nobody takes them for something else.
+  // Message types of other programs that use the same protocol. This application neither sends nor handles them; they reserve the names.
   HealthRideWritePermissionsChanged: 'health-ride-write-permissions-changed',
   HealthSyncSettled: 'health-sync-settled',
   IsWebSocketServerReady: 'is-websocket-server-ready',
@@ -175,19 +167,27 @@ export const MessageType = {
   NativeExternalWorkoutsImported: 'native-event--external-workouts-imported',
   NativeDummyEvent: 'native-event--dummy-event',
   NativeWorkoutKitAuthStateUpdated: 'native-event--workout-kit-auth-state-updated',
+  ProcessNativeLogs: 'process-native-logs',
+  ProcessNativeLogsPayload: 'process-native-logs-payload',
+  SyncFullSyncInterrupted: 'sync-fullsyncinterrupted',
+  UsbManagerEmit: 'usb-manager-emit',
+  BleChildDeviceDiscoverServices: 'zader-device-discover-services',
+  BleChildDeviceOnServicesDiscover: 'zader-device-on-services-discover',
+  BleChildDeviceDiscoverCharacteristics: 'zader-device-discover-characteristics',
+  BleChildDeviceOnDiscoverCharacteristics: 'zader-device-on-discover-characteristics',
 } as const
 
 export type MessageType = (typeof MessageType)[keyof typeof MessageType]
 
-/** A message as it is published and heard: its type and the fields that belong to it. */
+/** A message: its type plus the fields that belong to this type. */
 export type Message<T extends MessageType = MessageType> = {
   [Type in T]: { type: Type } & (Type extends keyof MessageFields ? MessageFields[Type] : unknown)
 }[T]
 
-/** What a request of this type is answered with. */
+/** The reply to a request of type `T`. */
 export type Reply<T extends MessageType = MessageType> = Message<T extends keyof Replies ? Replies[T] : typeof MessageType.Simple>
 
-/** Requests that aren't answered with `Simple`. */
+/** Requests whose reply has another type than `Simple`. */
 interface Replies {
   [MessageType.IsUpdateReady]: typeof MessageType.UpdateReady
   [MessageType.RequestAppLogsInUse]: typeof MessageType.AppLogsInUse
@@ -195,13 +195,13 @@ interface Replies {
   [MessageType.ProcessNativeLogs]: typeof MessageType.ProcessNativeLogsPayload
   [MessageType.SyncServiceState]: typeof MessageType.SyncServiceState
   [MessageType.BleChildState]: typeof MessageType.BleChildState
-  /** Or `Simple`, with the error. */
+  /** When the discovery fails, the reply is `Simple` with the error. */
   [MessageType.BleChildDeviceDiscoverServicesAndCharacteristics]:
     | typeof MessageType.BleChildDeviceOnDiscoverServicesAndCharacteristics
     | typeof MessageType.Simple
 }
 
-/** Messages that carry something. The others are nothing but their type. */
+/** The fields of each message type. A type that isn't listed has none. */
 interface MessageFields {
   [MessageType.Simple]: { message: string }
 
@@ -214,16 +214,19 @@ interface MessageFields {
   [MessageType.LocaleChanged]: { locale: string }
   [MessageType.ElicitingUserInput]: { value: boolean }
 
-  /** `id` is the member's. */
+  /** `id` is the member's id. */
   [MessageType.DidLogin]: { id: number }
   [MessageType.CrashedRidePresented]: { memberId: number; rideId: string; updated: DateTime }
 
   [MessageType.EntitiesSaved]: EntityChange
   [MessageType.EntitiesDeleted]: EntityChange
 
-  /** What `trigger` has shown. Without any of the others it has raised a doubt; the answer comes when the service was asked. */
+  /**
+   * `trigger` names the event that caused the report. Without either flag the report only raises a doubt, and the main process then asks
+   * the web service.
+   */
   [MessageType.ServerReport]: { trigger: string; serverIsAvailable?: boolean; serverIsAvailableDebugEnabled?: boolean }
-  /** By how much Luxon's present time is ahead of the computer's clock from now on. */
+  /** Milliseconds by which Luxon's present time is ahead of the computer's clock from now on. */
   [MessageType.ClockShifted]: { milliseconds: number }
   [MessageType.AskBusValue]: { gateName: string }
   [MessageType.BusValue]: { gateName: string; payload: unknown }
@@ -239,7 +242,7 @@ interface MessageFields {
   [MessageType.UpdateProgress]: { info: { percent: number } }
   [MessageType.UpdateReady]: { isReady: boolean }
 
-  /** 0 is the normal window, 1 the strip. */
+  /** Mode 0 is the normal window, mode 1 the narrow strip. */
   [MessageType.MinimalModeToggle]: { mode: 0 | 1 }
   [MessageType.ShowDetachedModal]: { source: string; config: unknown }
   [MessageType.HideDetachedModal]: { source: string }
@@ -248,23 +251,23 @@ interface MessageFields {
   [MessageType.WebViewMessage]: { data: HostedPageMessage }
 
   [MessageType.PreviewRideIsLoaded]: { workoutRecordId: string | null; workoutId: number | null }
-  /** All null when no ride is loaded any more. */
+  /** All fields are null when no ride is loaded any more. */
   [MessageType.RideIsLoaded]: { workoutRecordId: string | null; workoutId: number | null; workoutName: string | null }
   [MessageType.RideStarted]: { workoutRecordId: string }
   [MessageType.RideStageChanged]: { stage: number; completionType: number | null }
 
-  /** As a request it has no value. */
+  /** `value` is absent in the request and present in the reply. */
   [MessageType.SyncServiceState]: { value?: SyncSnapshot }
   [MessageType.SyncAcquireWorkoutStart]: { holdId: string }
   [MessageType.SyncReleaseWorkoutStart]: { holdId: string; completedRideId?: string }
-  /** No ids: all tapes. */
+  /** An empty list of `rideIds` means the tapes of all rides. */
   [MessageType.BleTapeUpload]: { rideIds: string[] }
   [MessageType.SyncAction]: { name: string; op: 'Started' | 'Completed' }
   [MessageType.SyncCancel]: { reason: string }
   [MessageType.SyncStarted]: { metadata: SyncMetadata }
   [MessageType.SyncProgress]: {
     metadata: SyncMetadata
-    /** `percentage` is a fraction: 1 is done. */
+    /** `percentage` is a fraction from 0 to 1. */
     info: { complete: number; total: number; inProgress: number; percentage: number; message: string }
   }
   [MessageType.SyncCompleted]: { metadata: SyncMetadata }
@@ -273,7 +276,7 @@ interface MessageFields {
   [MessageType.SyncExecuteResyncRide]: { workoutRecordId: string; timeout: number }
   [MessageType.SyncMember]: { timezoneUpdated: boolean }
   [MessageType.SyncMemberSetting]: { id: string }
-  /** -1 low, 0 normal, 1 high. */
+  /** Priority of the synchronisation: -1 low, 0 normal, 1 high. */
   [MessageType.SyncThroughput]: { value: -1 | 0 | 1 }
   [MessageType.SyncAppDataZips]: { numRetries: number }
   /** `progress` is in percent. */
@@ -284,12 +287,12 @@ interface MessageFields {
   [MessageType.UsbManagerWriteBulk]: { messages: readonly AntMessage[] }
   [MessageType.UsbManagerHardwareState]: { isHardwareAvailable: boolean }
   [MessageType.UsbManagerCanScan]: { canScan: boolean }
-  /** `data` is a whole frame, from the sync byte to the checksum. */
+  /** `data` is a whole ANT frame, from the sync byte to the checksum. */
   [MessageType.UsbManagerAntMessage]: { data: number[] }
   [MessageType.UsbManagerMaxChannels]: { maxChannels: number }
 
   [MessageType.BleChildLog]: { line: string }
-  /** As a request it has no state. */
+  /** `state` is absent in the request and present in the reply. */
   [MessageType.BleChildState]: { state?: string }
   [MessageType.BleChildStateChange]: { state: string }
   [MessageType.BleChildDiscover]: {
@@ -319,10 +322,10 @@ interface MessageFields {
 type PowerSavingOwner = 'ride' | 'app-update'
 
 interface EntityChange {
-  /** The table's. */
+  /** The name of the table. */
   name: string
   ids: (number | string)[]
-  /** Who wrote the rows, where the writer wants to know its own notices. */
+  /** Identifies the writer of the rows, so that it can recognise notices of its own changes. */
   source?: string
 }
 

@@ -1,16 +1,16 @@
 import { DateTime, Duration } from 'luxon'
 import type { Message } from './message-type'
 
-/** The one channel between processes that messages use. */
+/** The name of the IPC channel that carries all messages between processes. */
 export const CHANNEL = 'message-bus'
 const TYPE = 'message-bus--package'
 
-/** A message as it travels between two processes. */
+/** A bus message in the form that travels between processes. */
 export interface MessageBusPackage {
   type: typeof TYPE
-  /** The message's type, or for an answer the return channel of its request. */
+  /** The type of the message or, in a reply, the return channel of its request. */
   channel: string
-  /** Both are there when the publisher waits for an answer. The deadline is in milliseconds since 1970. */
+  /** `returnChannel` and `deadline` are set when the publisher waits for an answer. `deadline` is in milliseconds since 1970. */
   returnChannel?: string
   deadline?: number
   /** The whole message as JSON. */
@@ -22,10 +22,10 @@ export const toPackage = (message: Message, { channel, returnChannel, deadline }
 
 export const isPackage = (value: any): value is MessageBusPackage => value?.type === TYPE
 
-/** What people write stays text: a sensor may be called "P2M", and screens fail that get two months for its name. */
+/** Names and texts that people type always stay text. Otherwise a sensor called "P2M" would become a duration of two months. */
 const isWritten = (key: string) => /name$|^text$/i.test(key)
 
-/** Any other text that reads as a date-time or a duration arrives as one, whatever its sender meant by it. */
+/** Parses the message. Any other text in the format of a date-time or a duration becomes one, even if its sender meant a text. */
 export const messageIn = ({ payload }: MessageBusPackage): Message =>
   JSON.parse(payload, (key, value) => (typeof value === 'string' && !isWritten(key) ? restored(value) : value))
 
@@ -35,7 +35,7 @@ const duration = new RegExp(
   `^P(?!$)(${number}Y)?(${number}M)?(${number}W)?(${number}D)?(T(?=\\d)(${number}H)?(${number}M)?(${number}S)?)?$`,
 )
 
-/** A text that stands for a date-time or a duration, as that; any other as it is. */
+/** Converts a text in the format of a date-time or a duration into that type. Any other text is returned unchanged. */
 export function restored(text: string) {
   const value = dateTime.test(text) ? DateTime.fromISO(text, { zone: 'utc' }) : duration.test(text) ? Duration.fromISO(text) : undefined
   return value?.isValid ? value : text

@@ -5,17 +5,18 @@ import { type Files, filesUnder } from '../../platform/node/files'
 import { required } from '../config'
 
 /**
- * The `files` of a process's `machine`: those of the data directory, which is created when it's missing.
- * `override` is the main process's `--GF-data-dir=`; documents are told it at their start, so that all processes of a run agree.
+ * The `files` of a process's `machine`: the files of the data directory, which is created when it's missing.
+ * `override` is the value of the main process's `--GF-data-dir=`. Documents get it at their start, so that all processes use the same
+ * directory.
  */
 export function dataFiles(override?: string | null): Files {
   const directory = dataDirectory(override)
-  // Rides and logs are nobody else's business.
+  // Rides and logs are private: only the user's own account may read them.
   mkdirSync(directory, { recursive: true, mode: 0o700 })
   return filesUnder(directory)
 }
 
-/** Each release channel has its own, with and without an override. */
+/** The path of the data directory. Each release channel has its own, with and without an override. */
 export function dataDirectory(
   override?: string | null,
   channel = required('channel'),

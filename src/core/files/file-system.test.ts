@@ -11,14 +11,14 @@ import { NodeFileSystem } from './node-file-system'
 const base = mkdtempSync(join(tmpdir(), 'gf-files-'))
 afterAll(() => rmSync(base, { recursive: true }))
 
-/** A page has no files of its own. It calls those of its Node process, and everything travels as text. */
+/** Wraps the files like a page gets them: as calls to a Node process, with arguments and results sent as text. */
 function fromPage(files: Files): Promise<Files> {
   const node: Link<any> = new Link((text) => page.take(text), { files: () => files })
   const page: Link<any> = new Link((text) => node.take(text), {})
   return page.call('files')
 }
 
-test.each(['in a Node process', 'in a page'])('the file service works %s', async (place) => {
+test.each(['in a Node process', 'in a page'])('The file service works %s', async (place) => {
   const root = join(base, place)
   const files = filesUnder(root)
   const system = new FileSystem(place === 'in a page' ? await fromPage(files) : files)
@@ -47,7 +47,7 @@ test.each(['in a Node process', 'in a page'])('the file service works %s', async
   expect([await system.resolve(''), await system.resolve('log'), await system.resolve('/log')]).toEqual([root, join(root, 'log'), '/log'])
 })
 
-test('appended texts stand in the order of the calls, however long they are', async () => {
+test('Appended texts keep the order of the calls, however long they are', async () => {
   const system = new FileSystem(filesUnder(base))
   const handle = await system.openAppendHandle('deep/log.txt')
   const lines = Array.from({ length: 200 }, (_, i) => `${i}`.repeat(i % 3 ? 1 : 50_000))
@@ -56,7 +56,7 @@ test('appended texts stand in the order of the calls, however long they are', as
   expect(readFileSync(join(base, 'deep/log.txt'), 'utf8')).toBe(`${lines.join('\n')}\n`)
 })
 
-test('what fails says so, or answers with nothing where that is asked for', async () => {
+test('Reading a missing file fails, except with `readOffset`, which returns an empty text', async () => {
   const complaint = vi.spyOn(console, 'error').mockImplementation(() => {})
   const system = new FileSystem(await fromPage(filesUnder(base)))
   await expect(system.read('none')).rejects.toMatchObject({ code: 'ENOENT' })
@@ -67,14 +67,14 @@ test('what fails says so, or answers with nothing where that is asked for', asyn
   complaint.mockRestore()
 })
 
-test('a write that breaks off leaves the old file and no trace', async () => {
+test('A failed write leaves the old file unchanged and no temporary file', async () => {
   const system = new FileSystem(filesUnder(join(base, 'whole')))
   await system.write('plan.txt', 'old')
   await expect(system.write('plan.txt', ['new', 7 as any])).rejects.toThrow()
   expect({ read: await system.read('plan.txt'), files: await system.getFiles('') }).toEqual({ read: 'old', files: ['plan.txt'] })
 })
 
-test('large data is written bit by bit', async () => {
+test('`writeWithStream` writes blocks one by one', async () => {
   const system = new FileSystem(filesUnder(base))
   async function* blocks() {
     yield 'one,'
@@ -86,7 +86,7 @@ test('large data is written bit by bit', async () => {
   expect(await system.read(path)).toBe('one,two,three')
 })
 
-test('Node processes have calls that block', () => {
+test('Node processes have synchronous file calls', () => {
   const system = new NodeFileSystem(filesUnder(join(base, 'blocking')))
   expect(system.existsSync()).toBe(false)
   system.appendSync('a/b.txt', 'b')
@@ -107,11 +107,11 @@ test.each([
   ['win32', {}, undefined, '/var/local/GlimmerFennData/desktop-Beta'],
   ['win32', { LOCALAPPDATA: '/local' }, '/mnt/a=b', '/mnt/a=b/desktop-Beta'],
   ['linux', {}, 'mine', join(process.cwd(), 'mine/desktop-Beta')],
-] as const)('on %s with %j and the override %s the data lies in %s', (system, environment, override, directory) => {
+] as const)('On %s with %j and the override %s the data directory is %s', (system, environment, override, directory) => {
   expect(dataDirectory(override, 'Beta', system, environment)).toBe(directory)
 })
 
-test('the data directory exists before anything is read', () => {
+test('The data directory is created at the start', () => {
   writeFileSync(join(base, 'file'), '')
   expect(existsSync(dataFiles(join(base, 'made/here')).root)).toBe(true)
   expect(() => dataFiles(join(base, 'file'))).toThrow(join(base, 'file'))

@@ -3,12 +3,12 @@ import type { Block, Encoding, FileFacts, Files, OpenFile, PackedFile } from '..
 import { DefaultLogger } from '../logging/default-logger'
 import type { TaggedLogger } from '../logging/tagged-logger'
 
-/** Text is written as UTF-8. Blocks are written one after the other. */
+/** The content of a file. Text is written as UTF-8, several blocks one after the other. */
 export type FileData = Block | Iterable<Block> | AsyncIterable<Block>
 
 /**
- * The application's files, by their path under the data directory. An absolute path is used as it is, an empty one
- * is the data directory. It works in pages, too; `NodeFileSystem` adds the calls that block.
+ * Reads and writes the application's files by their path below the data directory. An absolute path is used as it is; an empty one means
+ * the data directory itself. Works in pages, too; `NodeFileSystem` adds synchronous calls.
  */
 export class FileSystem {
   static readonly encoding = 'utf8'
@@ -53,7 +53,7 @@ export class FileSystem {
     return this.files.read(path)
   }
 
-  /** Fewer bytes at the end of the file; none when it can't be read. */
+  /** Reads `length` bytes from `position` on: fewer when the file ends before, none when it can't be read. */
   readFileFromOffset(path: string, position: number, length: number): Promise<Uint8Array> {
     return this.files.read(path, { position, length }).catch((error) => {
       console.error('Error reading file:', error)
@@ -68,23 +68,23 @@ export class FileSystem {
     })
   }
 
-  /** Creates missing folders, then replaces the file as a whole. */
+  /** Replaces the whole file. Creates missing folders. */
   async write(path: string, data: FileData): Promise<void> {
     await this.files.write(path, await allBlocks(data))
   }
 
-  /** Creates missing folders and the file, too. */
+  /** Appends to the file. Creates the file and its folders when they are missing. */
   async append(path: string, data: FileData): Promise<void> {
     await this.files.append(path, await allBlocks(data))
   }
 
-  /** For a file that is written often. Each text reaches its end whole and in the order of the calls. */
+  /** Opens a file that is appended to often. Each text is written whole, in the order of the calls. */
   async openAppendHandle(path: string): Promise<AppendHandle> {
     const file = await this.files.open(path, 'a')
     return { append: file.write, flush: file.flush, close: file.close }
   }
 
-  /** For data that is too much to be held at once. */
+  /** Writes data block by block, because it's too large for the memory. */
   async writeWithStream(path: string, data: FileData, mode: 'w' | 'a'): Promise<void> {
     const file = await this.files.open(path, mode)
     try {
@@ -94,12 +94,12 @@ export class FileSystem {
     }
   }
 
-  /** Writes a zip archive, which gets its name when it's complete. */
+  /** Writes a zip archive. It gets its final name only when it's complete. */
   pack(archive: string, entries: readonly PackedFile[]): Promise<void> {
     return this.files.pack(archive, entries)
   }
 
-  /** Keeps the file's first `length` bytes. */
+  /** Cuts the file after `length` bytes. */
   truncate(path: string, length: number): Promise<void> {
     return this.files.truncate(path, length)
   }
@@ -112,7 +112,7 @@ export class FileSystem {
     return this.files.rename(from, to)
   }
 
-  /** Answers whether it could: a file that stays does no harm to whoever tidies up. */
+  /** Deletes the file. Returns false instead of throwing when it can't be deleted. */
   async delete(path: string): Promise<boolean> {
     try {
       await this.files.remove(path)
@@ -123,17 +123,17 @@ export class FileSystem {
     }
   }
 
-  /** Only for files of the data directory: a path that looks absolute is taken from there as well. */
+  /** Deletes a file of the data directory. A path with a leading "/" is also taken as relative to this directory. */
   unlink(path: string): Promise<void> {
     return this.files.remove(`./${path}`)
   }
 
-  /** Names only, of files and folders. */
+  /** Returns the names of all files and folders in the folder, without their paths. */
   getFiles(folder: string): Promise<string[]> {
     return this.files.names(folder)
   }
 
-  /** Absolute paths, also from the folders in it, without the files that another program keeps to itself. */
+  /** Returns the absolute paths of all files in the folder and its subfolders, except those that another program has locked. */
   getFilesNonLocked(folder: string): Promise<string[]> {
     return this.files.walk(folder, 'writable')
   }
@@ -142,10 +142,10 @@ export class FileSystem {
     const paths = await this.files.walk(folder)
     if (skipDates) return paths.map((path) => ({ path }))
     const found = await Promise.all(paths.map(async (path) => ({ path, stats: await this.files.stat(path).catch(() => undefined) })))
-    return found.filter(({ stats }) => stats) // Without those that were deleted meanwhile.
+    return found.filter(({ stats }) => stats) // Leaves out files that were deleted meanwhile.
   }
 
-  /** Every file with the time when it changed last, unless times are skipped. */
+  /** Returns every file of the folder and its subfolders with the time of its last change, unless `skipDates` is set. */
   async getFilesWithDate(folder: string, skipDates = false): Promise<{ path: string; date?: Date }[]> {
     const found = await this.readDirRecursivly(folder, skipDates)
     return found.map(({ path, stats }) => ({ path, date: stats && new Date(stats.changed) }))

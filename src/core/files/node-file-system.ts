@@ -3,7 +3,7 @@ import { dirname } from 'node:path'
 import { replaceFileSync, resolveUnder } from '../../platform/node/files'
 import { FileSystem } from './file-system'
 
-/** The file service of processes without a page, with calls that have done their work when they return. */
+/** The file service of Node processes: adds synchronous calls. */
 export class NodeFileSystem extends FileSystem {
   resolveSync(path: string, ensureParent = true): string {
     const resolved = resolveUnder(this.files.root, path)
@@ -23,7 +23,7 @@ export class NodeFileSystem extends FileSystem {
     return fs.readFileSync(this.resolveSync(path, false))
   }
 
-  /** Replaces the file as a whole. */
+  /** Replaces the whole file. */
   writeSync(path: string, data: string | Uint8Array) {
     replaceFileSync(this.resolveSync(path), data)
   }

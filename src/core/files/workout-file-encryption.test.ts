@@ -13,13 +13,13 @@ const phrase = 'correcthorsebatterystaplecorrecthorsebat'
 const encryption = new WorkoutFileEncryption(cipher, () => phrase)
 const workout = Buffer.from(`[COURSE DATA]\r\n${'0.00\t50\r\n'.repeat(2_000)}`)
 
-test('what was stored by any release is read back', async () => {
+test('Workouts that earlier releases stored can still be decrypted', async () => {
   // Made with OpenSSL: printf 'MINUTES\t50' | gzip -n | openssl enc -aes-256-cbc -K <hex of the key> -iv 000102…0f
   const stored = Buffer.from('AAECAwQFBgcICQoLDA0ODw0m584Abekj8u+4DvBJnOg2SNDJoOoRik2D8/pvUIkU', 'base64')
   expect(Buffer.from(await encryption.decryptBuffer(stored)).toString()).toBe('MINUTES\t50')
 })
 
-test('files and bytes have the same form', async () => {
+test('Files and buffers are encrypted in the same format', async () => {
   const path = join(folder, '7.txt')
   writeFileSync(path, workout)
   await encryption.encryptFile(path)
@@ -33,7 +33,7 @@ test('files and bytes have the same form', async () => {
   expect(await encryption.encryptBuffer(workout)).not.toEqual(await encryption.encryptBuffer(workout))
 })
 
-test('a wrong phrase and damaged files fail and leave the file alone', async () => {
+test('A wrong pass phrase or a damaged file causes an error and leaves the file unchanged', async () => {
   const path = join(folder, '8.txt')
   const stored = Buffer.from(await encryption.encryptBuffer(workout))
   const other = new WorkoutFileEncryption(cipher, () => 'another')
@@ -48,7 +48,7 @@ test('a wrong phrase and damaged files fail and leave the file alone', async () 
   expect(readdirSync(folder)).toEqual(['7.txt', '8.txt'])
 })
 
-test('a build without a pass phrase says which setting is missing', async () => {
+test('The error of a build without a pass phrase names the missing setting', async () => {
   const without = new WorkoutFileEncryption(cipher, () => required('passPhrase', {}))
   await expect(without.encryptBuffer(workout)).rejects.toThrow('VITE_PASS_PHRASE')
 })

@@ -2,11 +2,11 @@ import { machine } from '../../platform/machine'
 import type { Cipher } from '../../platform/node/cipher'
 import { required } from '../config'
 
-/** Stored workouts are compressed and encrypted, files and bytes alike. */
+/** Compresses and encrypts stored workouts, as files or as buffers. */
 export class WorkoutFileEncryption {
   static #instance: WorkoutFileEncryption | undefined
 
-  /** For code that no container makes. */
+  /** The shared instance, for code that isn't created by the service container. */
   static get instance() {
     return (WorkoutFileEncryption.#instance ??= new WorkoutFileEncryption())
   }
@@ -24,7 +24,7 @@ export class WorkoutFileEncryption {
     return this.cipher.unpack(bytes, this.passPhrase())
   }
 
-  /** Replaces the plain file. It stays as it is when that fails. */
+  /** Replaces the plain file by its encrypted form. When that fails, the plain file stays. */
   async encryptFile(path: string): Promise<void> {
     await this.cipher.packFile(path, this.passPhrase())
   }

@@ -1,7 +1,9 @@
 import { getContainer } from '../services'
 import { LoggingToMessageBus, TaggedLogger } from './tagged-logger'
 
-/** For code that no container makes. Until the process has its services, lines reach the console only. */
+/**
+ * A logger for code that isn't created by the service container. Until the process has its services, lines are written to the console only.
+ */
 export class DefaultLogger extends TaggedLogger {
   constructor(tag: string) {
     super(tag, {

@@ -1,10 +1,10 @@
-// Thrown values come from everywhere and may be anything, also objects whose properties throw when they are read.
+// Thrown values may be anything, even objects whose properties throw when they are read.
 const secretHeaders = ['authorization', 'proxy-authorization', 'cookie', 'set-cookie']
 
-/** For `JSON.stringify`: keeps the secrets of requests out of logs and reports. */
+/** A replacer for `JSON.stringify` that keeps authorization headers and cookies out of logs and reports. */
 export const redactHeader = (name: string, value: unknown) => (secretHeaders.includes(name.toLowerCase()) ? '<redacted>' : value)
 
-/** What one look at a value gives, if that is a text with something in it. */
+/** Returns the text that `reading` gives, or undefined when it throws or gives an empty text or another type. */
 export function readableText(reading: () => unknown): string | undefined {
   try {
     const text = reading()
@@ -14,13 +14,13 @@ export function readableText(reading: () => unknown): string | undefined {
 
 export const errorStackText = (value: any) => readableText(() => value.stack)
 
-/** For logs and reports: with the stack, if there is one. */
+/** Describes an error for logs and reports, with its stack if there is one. */
 export const describeError = (value: unknown) => errorStackText(value) ?? redactedJson(value) ?? messageText(value) ?? generalText(value)
 
-/** For people, and for lines that name the place themselves: without the stack. */
+/** Describes an error without its stack, for people and for log lines that already name the place. */
 export const describeErrorMessage = (value: unknown) => messageText(value) ?? redactedJson(value) ?? generalText(value)
 
-/** Gives a failure whose stack can't be read one that can, so that whoever prints it later doesn't fail as well. */
+/** Replaces a stack that throws when it's read by a readable one, so that logging the error later can't fail. */
 export function ensureReadableStack(value: unknown) {
   if (typeof value !== 'object' || value === null) return
   try {

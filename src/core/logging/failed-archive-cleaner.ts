@@ -3,10 +3,10 @@ import { systemClock } from '../clock'
 import type { FileSystem } from '../files/file-system'
 import type { TaggedLogger } from './tagged-logger'
 
-/** Archives of logs that could not be uploaded wait here in case support asks for them. */
+/** The folder for archives of logs that could not be uploaded. They are kept for a week in case support asks for them. */
 export const failedArchives = 'log_purge/failed'
 
-/** Throws failed archives away after a week. */
+/** Deletes archives that couldn't be uploaded after a week. */
 export class FailedArchiveCleaner {
   constructor(
     private readonly fileSystem: Pick<FileSystem, 'exists' | 'getFilesWithDate' | 'delete'>,
@@ -14,7 +14,7 @@ export class FailedArchiveCleaner {
     private readonly clock = systemClock,
   ) {}
 
-  /** Never fails. With `skipDates` all of them go. */
+  /** Deletes old archives, or all of them with `skipDates`. Never throws. */
   async purgeFailedLogArchives(skipDates = false): Promise<void> {
     try {
       if (!(await this.fileSystem.exists(failedArchives))) return

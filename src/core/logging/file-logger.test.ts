@@ -52,7 +52,7 @@ const idOf = (file = '') => file.replace(/\D.*/, '')
 const say = (message: string, indexWithLogEntries: boolean | null = null) =>
   bus.publish({ type: MessageType.WriteLog, tag: 'Ride', message, indexWithLogEntries })
 
-test('each line is in the file at once, after a header about the build and the computer', () => {
+test('Each line is written at once, after a header about the build and the computer', () => {
   void say('too early')
   logger.init()
   void say('one', true)
@@ -67,7 +67,7 @@ test('each line is in the file at once, after a header about the build and the c
   ])
 })
 
-test("a member's logs begin with the launch and end with the sign-out, and name each other", async () => {
+test("A member's logs begin with the launch and end with the sign-out, and each file names the next", async () => {
   logger.init()
   const launch = idOf(files()[0])
   await bus.publish({ type: MessageType.LocaleChanged, locale: 'fr-FR' })
@@ -101,7 +101,7 @@ test("a member's logs begin with the launch and end with the sign-out, and name 
   expect(await heard).toEqual([launch, ride, evening].sort())
 })
 
-test('a full file is followed by one new file', () => {
+test('A full file is followed by a single new one', () => {
   logger.init()
   logger.writeLogLine('Ride', 'x'.repeat(5_242_880))
   logger.writeLogLine('Ride', 'next')
@@ -109,7 +109,7 @@ test('a full file is followed by one new file', () => {
   expect(messages(logger.namesInUse()[0]!).at(-1)).toBe('Ride next')
 })
 
-test('lines that can not be written wait, up to 500 of them, and nobody who logs notices', () => {
+test("Up to 500 lines that can't be written are kept and written later, and logging never throws", () => {
   writeFileSync(join(root, 'log'), 'where the folder should be')
   onFailure.mockImplementation(() => logger.writeLogLine('Crash', 'reported'))
   logger.init()
@@ -123,7 +123,7 @@ test('lines that can not be written wait, up to 500 of them, and nobody who logs
   expect(written.slice(-2)).toEqual(['Ride 500', 'Ride at last'])
 })
 
-test('a launch file that can not be renamed keeps its name, and the sign-in goes on', async () => {
+test("When the first log file can't be renamed at sign-in, it keeps its name and the sign-in succeeds", async () => {
   logger.init()
   const [launch = ''] = files()
   mkdirSync(join(root, 'log', `${idOf(launch)}_42.log`, 'in the way'), { recursive: true })
@@ -133,7 +133,7 @@ test('a launch file that can not be renamed keeps its name, and the sign-in goes
   expect(files()).toContain(launch)
 })
 
-test('ids of the same millisecond differ', () => {
+test('Ids that are made in the same millisecond differ', () => {
   const ids = [newTickId(0, () => 0.99999), newTickId(0, () => 0.99999), newTickId(0, () => 0)]
   expect(ids).toEqual(['6213559680000099999', '6213559680000010000', '6213559680000010001'])
 })
@@ -143,6 +143,6 @@ test.each([
   ['C:\\data\\log\\123.log', { name: '123', partition: undefined, type: undefined }],
   ['/data/log/ant/ant_123.log', { name: '123', partition: undefined, type: 'ant' }],
   ['/data/log/ble/bluegiga_123_7.log', { name: '123', partition: '7', type: 'ble/bluegiga' }],
-])('%s tells what it is', (path, log) => {
+])('The path %s is parsed into its id, member and type', (path, log) => {
   expect(parseLogFilePath(path)).toEqual({ ...log, path })
 })

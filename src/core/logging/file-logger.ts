@@ -17,17 +17,17 @@ interface LogFile {
   id: string
   memberId?: number
   path: string
-  /** Until it's written. */
+  /** The file's first line, which is written with the next one; empty once it's in the file. */
   header: string
   descriptor?: number
   size: number
 }
 
 /**
- * Writes the lines of all processes into files of the data directory. Only the main process has one.
+ * Writes the log lines of all processes into files of the data directory. Only the main process has a `FileLogger`.
  *
- * The system has a line before `writeLogLine` returns: when the main process dies of what it has just logged, the file
- * tells. Lines that can't be written, on a full disk for example, wait until one can, and the application goes on.
+ * `writeLogLine` returns after the line was handed to the operating system, so that the line survives a crash of the main process. Lines
+ * that can't be written, on a full disk for example, are kept and written later.
  */
 export class FileLogger {
   #current: LogFile | undefined
@@ -40,7 +40,7 @@ export class FileLogger {
     private readonly systemInfo: SystemInfoProvider,
     private readonly messageBus: MessageBus,
     private readonly fileSystem: NodeFileSystem,
-    /** Hears once what keeps lines from the files, not again with every line. */
+    /** Called with the first error when log lines can't be written; not again until a line could be written. */
     private readonly onFailure: (error: unknown) => void = (error) => console.error('The log can not be written:', error),
     private readonly clock = systemClock,
   ) {
@@ -59,7 +59,7 @@ export class FileLogger {
     messageBus.subscribe(MessageType.RequestCompleteLogs, () => void this.#publishCompletedLogs())
   }
 
-  /** Starts the launch's first file. Earlier lines reach the console only: start-up may still empty the data directory. */
+  /** Starts the first log file. Earlier lines are written to the console only, because the start-up may still empty the data directory. */
   init() {
     this.messageBus.subscribe(MessageType.RequestAppLogsInUse, (_, reply) =>
       reply?.({ type: MessageType.AppLogsInUse, names: this.namesInUse() }),
@@ -67,12 +67,12 @@ export class FileLogger {
     this.#startFile()
   }
 
-  /** Goes on in a new file of the same member, so that the previous one is complete. */
+  /** Continues in a new file for the same member, so that the previous file is complete and can be uploaded. */
   startNewLogFile() {
     this.#startFile(this.#current?.memberId)
   }
 
-  /** `indexed` tells whether the line is worth finding in the log service; null leaves it open. */
+  /** `indexed` tells the log service whether to make the line searchable; null leaves the decision to the service. */
   writeLogLine(tag: string, message: string, indexed: boolean | null = null) {
     const file = this.#current
     if (!file) return
@@ -80,12 +80,12 @@ export class FileLogger {
     if (file.size >= maxLogFileSize) this.startNewLogFile()
   }
 
-  /** Files that must not be archived yet. */
+  /** Names of log files that are still written and must not be archived yet. */
   namesInUse(): string[] {
     return this.#current ? [logFileName(this.#current)] : []
   }
 
-  /** Also what devices logged. Fails when there is no log folder. */
+  /** Returns all log files that are complete, including those of devices. Throws when there is no log folder. */
   async getCompletedLogs(): Promise<CompletedLog[]> {
     const paths = await this.fileSystem.getFilesNonLocked(logFolder)
     return paths.map(parseLogFilePath).filter(({ name }) => name !== this.#current?.id)
@@ -95,7 +95,7 @@ export class FileLogger {
     try {
       await this.messageBus.publish({ type: MessageType.CompleteLogs, logs: await this.getCompletedLogs() })
     } catch {
-      // Without a log folder there's nothing to tell.
+      // There is no log folder, so there are no logs to publish.
     }
   }
 
@@ -109,12 +109,12 @@ export class FileLogger {
     this.#write(previous, this.#line('FileLogger', `Logging will continue in log file ${id}`, false))
     this.#attempt(() => previous.descriptor && fs.closeSync(previous.descriptor))
     this.#writeOrWait(next, this.#line('FileLogger', `Logging continued from log file ${previous.id}`, false))
-    // What led to a member's sign-in belongs to their logs.
+    // The lines before a member's sign-in belong to the member's logs.
     if (previous.descriptor && previous.memberId === undefined && memberId !== undefined)
       this.#attempt(() => this.fileSystem.renameSync(previous.path, pathOf({ id: previous.id, memberId })))
   }
 
-  /** Whoever signs in or out must not fail because of a log. */
+  /** Reports a failure instead of throwing it: a sign-in or sign-out must not fail because of a log file. */
   #attempt(work: () => void) {
     try {
       work()
@@ -133,7 +133,7 @@ export class FileLogger {
     }
   }
 
-  /** Writes the line after all that waits. Answers whether it could. */
+  /** Writes the line after all lines that were kept. Returns whether it succeeded. */
   #write(file: LogFile, line: string): boolean {
     const lines = this.#dropped === 1 ? 'line' : 'lines'
     const notice = this.#dropped && this.#line('LogDrop', `${this.#dropped} log ${lines} discarded, could not be written`, null)
@@ -141,7 +141,7 @@ export class FileLogger {
       this.#append(file, [file.header, notice || '', ...this.#waiting, line].join(''))
     } catch (error) {
       const known = this.#troubled
-      this.#troubled = true // first, because who hears of it may log
+      this.#troubled = true // Set first, because `onFailure` may write to this log.
       if (!known) this.onFailure(error)
       return false
     }
@@ -157,7 +157,7 @@ export class FileLogger {
     try {
       fs.appendFileSync(file.descriptor, text)
     } catch (error) {
-      // A disk that fills up takes the first half of a line.
+      // A full disk may store the first half of a line: remove it.
       fs.ftruncateSync(file.descriptor, file.size)
       throw error
     }

@@ -1,17 +1,17 @@
 import type { Message, MessageType } from '../bus/message-type'
 
-/** The folder of all logs. Device logs lie in folders of their own inside. */
+/** The folder of all logs. Each kind of device has a folder of its own inside. */
 export const logFolder = 'log'
 
-/** A log file that is no longer written. */
+/** A log file that is complete. */
 export type CompletedLog = Message<typeof MessageType.CompleteLogs>['logs'][number]
 
-/** From the year 1. */
+/** Milliseconds from the beginning of the year 1 to 1970. */
 export const millisecondsBefore1970 = 62_135_596_800_000
 const idsPerMillisecond = 90_000
 const taken = new Set<string>()
 
-/** Names a log file or archive: the milliseconds since the year 1, then five digits that no other file of that time has. */
+/** Creates the name of a log file or archive: the milliseconds since the year 1, then five digits that make it unique. */
 export function newTickId(now = Date.now(), random = Math.random): string {
   const start = Math.floor(random() * idsPerMillisecond)
   for (let time = now + millisecondsBefore1970; ; time++) {
@@ -24,11 +24,11 @@ export function newTickId(now = Date.now(), random = Math.random): string {
   }
 }
 
-/** A log belongs to the member who was signed in while it was written. */
+/** The name of a log file: its id, followed by the id of the member who was signed in while it was written. */
 export const logFileName = ({ id, memberId }: { id: string; memberId?: number }) =>
   `${id}${memberId === undefined ? '' : `_${memberId}`}.log`
 
-/** "log/63...17_42.log" is member 42's; "log/ble/bluegiga_63...17_42.log" is what a device had to say meanwhile. */
+/** Parses a log's path: "log/63...17_42.log" is a log of member 42, "log/ble/bluegiga_63...17_42.log" a log of a Bluetooth device. */
 export function parseLogFilePath(path: string): CompletedLog {
   const [folder = logFolder, file = ''] = path.split(/[\\/]/).slice(-2)
   const [first = '', second, third] = file.replace(/\..*/, '').split('_')

@@ -47,21 +47,21 @@ test.each([
   [Object.create(null), '<thrown value with no readable description>', '<thrown value with no readable description>'],
   [null, 'null', 'null'],
   ['text', 'text', 'text'],
-])('%o is described', (thrown, full, short) => {
+])('`describeError` and `describeErrorMessage` describe %o', (thrown, full, short) => {
   expect({ describeError: describeError(thrown), describeErrorMessage: describeErrorMessage(thrown) }).toEqual({
     describeError: full,
     describeErrorMessage: short,
   })
 })
 
-test('a failure whose stack throws gets one that can be read', () => {
+test("An error whose stack can't be read gets a readable one", () => {
   const failure = Object.assign(new Own(), { name: 'HttpError', message: 'gone' })
   ensureReadableStack(failure)
   expect(failure.stack).toBe('HttpError: gone')
   ensureReadableStack(Object.freeze(new Own()))
 })
 
-test('loggers of a container write to the bus under the tag that their service gives', () => {
+test('Loggers from the service container write to the bus with the tag of their service', () => {
   const bus = new MessageBus()
   const heard: unknown[] = []
   bus.subscribe(MessageType.WriteLog, ({ tag, message, indexWithLogEntries }) => heard.push([tag, message, indexWithLogEntries]))

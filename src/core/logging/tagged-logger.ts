@@ -3,16 +3,16 @@ import { MessageType } from '../bus/message-type'
 import { derived, token } from '../services'
 import { describeError, redactHeader } from './errors'
 
-/** Carries the lines of a process to the main process, which writes the log files. */
+/** Sends the log lines of a process to the main process, which writes the log files. */
 export class LoggingToMessageBus {
   constructor(private readonly messageBus: Pick<MessageBus, 'publish'>) {}
 
-  /** `indexWithLogEntries` tells the log service whether the line is worth finding; null leaves it open. */
+  /** `indexWithLogEntries` tells the log service whether to make the line searchable; null leaves the decision to the service. */
   log(tag: string, message: string, indexWithLogEntries: boolean | null = null) {
     this.#publish({ type: MessageType.WriteLog, tag, message, indexWithLogEntries })
   }
 
-  /** `CompleteLogs` follows, with the files that are no longer written. */
+  /** Asks the main process for all complete log files. It answers with a `CompleteLogs` message. */
   requestCompleteLogs() {
     this.#publish({ type: MessageType.RequestCompleteLogs })
   }
@@ -21,13 +21,13 @@ export class LoggingToMessageBus {
     this.#publish({ type: MessageType.StartNewLogFile, memberId })
   }
 
-  /** Nobody who logs can do anything about a line that finds no way. */
+  /** A failure is written to the console only, because callers of a logger can't handle it. */
   #publish(message: Parameters<MessageBus['publish']>[0]) {
     this.messageBus.publish(message).catch((error) => console.error('A line for the log was not delivered:', error))
   }
 }
 
-/** Writes to the console and the log files, under the name of whoever logs. Never fails. */
+/** Writes to the console and the log files, each line with the tag. Never throws. */
 export class TaggedLogger {
   constructor(
     readonly tag: string,
@@ -47,7 +47,7 @@ export class TaggedLogger {
   }
 
   #write(indexed: boolean | null, values: unknown[]) {
-    // Set by the test runner for its own processes, not for an application that a test starts.
+    // The test runner sets `VITEST` in its own processes, not in an application that a test starts.
     if (import.meta.env.VITEST && !import.meta.env.FORCE_TEST_LOGGING) return
     console.log(this.tag, ...values)
     this.loggingToMessageBus.log(this.tag, values.map(textOf).join(' '), indexed)
@@ -64,7 +64,7 @@ export class TaggedLoggerFactory {
   }
 }
 
-/** The need of a service that logs: `one(Rides, [logger('Rides')])`. */
+/** Requests a logger with this tag for a service's constructor: `one(Rides, [logger('Rides')])`. */
 export const logger = (tag: string) => derived(TaggedLoggerFactory, (loggers) => loggers.makeTaggedLogger(tag))
 
 function textOf(value: unknown): string {

@@ -1,10 +1,13 @@
 import { ActivityType } from '../../enums/activity'
 import { addColumns, columnNames, refetch, statements } from './migration'
 
-/** Where an activity's column isn't that of the ride `new` under the same name. Null is what no ride knows. */
+/**
+ * The SQL for columns of an activity whose name or value differs from the ride's. `new` is the ride; null marks columns that rides don't
+ * have.
+ */
 const ofRide: Record<string, string | null> = {
   type: 'new.activityType',
-  // The activity needs one, and rides of early releases may lack it.
+  // This column is required, but rides of early releases may lack the value.
   duration: 'COALESCE(new.duration, 0)',
   externalName: 'new.outsideWorkoutName',
   externalSource: 'new.outsideSource',
@@ -22,8 +25,8 @@ const ofRide: Record<string, string | null> = {
 const fromRide = (column: string) => (column in ofRide ? ofRide[column] : `new.${column}`)
 
 /**
- * Keeps a table in step with the rides. Rides are saved as INSERT OR REPLACE, so an insert may find the activity of an
- * earlier save: it's updated, to keep the columns that only sync and edits fill.
+ * Creates triggers that copy rides to this table. Rides are saved with INSERT OR REPLACE, so the activity may already exist. It's then
+ * updated, because some of its columns come only from the sync or from edits.
  */
 function mirrorRides(table: string, columns: readonly string[], type?: ActivityType): string[] {
   const known = columns.filter((column) => fromRide(column) !== null)
@@ -48,7 +51,7 @@ const cyclingActivity = `
   postRideFtp INTEGER, powerSource varchar, recommendedFtp INTEGER, stressEstimateType INTEGER, stressEstimateValue float,
   tss float, useInTssScore INTEGER, workoutId integer, PRIMARY KEY (id)`
 
-/** Makes the three tables anew from all rides. */
+/** Creates the three activity tables and fills them with all rides. */
 const activityTables = (activity: string, runningActivity: string) => [
   ...[
     { table: 'Activity', definition: activity, type: undefined },
@@ -71,7 +74,7 @@ const activityTables = (activity: string, runningActivity: string) => [
    END`,
 ]
 
-/** Fills a column of all sports from the tables of the single ones. What is missing there leaves the column's default. */
+/** Fills a column of `Activity` from the tables of the single sports. Where they have no value, the default stays. */
 const fillActivity = (column: string, source = column, tables = ['CyclingActivity', 'RunningActivity']) =>
   tables.map(
     (table) =>
@@ -116,7 +119,7 @@ export const activityMigrations = [
     'ALTER TABLE ActivityProgressionInformation RENAME TO ActivityProgression',
     ...addColumns('ActivityProgression', 'keyLevel FLOAT'),
   ),
-  // Changed rides hand their time on to their activities.
+  // The triggers copy the changed times to the activities.
   statements(
     1679966630203,
     'CyclingActivityAdd_ExcludeFromProgressionHistory',
@@ -150,7 +153,7 @@ export const activityMigrations = [
     ...addColumns('Activity', 'duration INTEGER NOT NULL DEFAULT 0'),
     ...fillActivity('duration'),
   ),
-  // Name, source and weight of an outside activity come from the web service only: saved rides have no weight.
+  // Name, source and weight of an outside activity come only from the web service, so rides don't overwrite them.
   statements(
     1712259136681,
     'WorkoutRecord_Duration_Sync_Trigger',

@@ -7,7 +7,7 @@ const addMissing = (timestamp: number, name: string, ...columns: string[]): Migr
   up: (connection) => addMissingColumns(connection, 'ExternalActivityLedgerItem', ...columns),
 })
 
-/** What the items of one member, endpoint and identifier have in common. */
+/** Selects a value from all items with the same member, endpoint and identifier. */
 const ofGroup = (value: string) => `(
   SELECT ${value} FROM ExternalActivityLedgerItem other
   WHERE other.memberId = item.memberId AND other.endpoint = item.endpoint AND other.identifier = item.identifier)`
@@ -39,7 +39,7 @@ export const externalSyncMigrations: Migration[] = [
     'ExternalActivityLedgerItem_Add_LedgerItemState',
     ...addColumns('ExternalActivityLedgerItem', 'state INTEGER NOT NULL DEFAULT 0'),
   ),
-  // Providers are numbers from here on. The web service sends all records again.
+  // From here on, providers are stored as numbers. The web service sends all records again.
   statements(
     1694093876986,
     'RecreateExternalWorkoutSyncRecordForApple',
@@ -49,7 +49,7 @@ export const externalSyncMigrations: Migration[] = [
        syncSuccess INTEGER NOT NULL, updated BIGINT NOT NULL, workoutId INTEGER NOT NULL)`,
   ),
   addMissing(1789689600000, 'ExternalActivityLedgerItem_Add_Endpoint', "endpoint VARCHAR NOT NULL DEFAULT 'legacy'"),
-  // The first item of each group takes over what the others know, and stays alone.
+  // Merges duplicates: the first item of each group takes over the values of the others, which are then deleted.
   statements(
     1790640000000,
     'ExternalActivityLedgerItem_Add_MemberIdentifierUniqueIndex',

@@ -1,7 +1,7 @@
 import { type Migration, MigrationKind, rebuild, statements } from './migration'
 
 export interface FailedArchives {
-  /** With `skipDates` all of them go, however new. */
+  /** Deletes log archives that couldn't be uploaded. With `skipDates` also new ones. */
   purgeFailedLogArchives(skipDates: boolean): Promise<unknown>
 }
 

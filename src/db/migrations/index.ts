@@ -19,7 +19,7 @@ export interface MigrationServices extends WorkoutFiles {
   crashReports: ImportReports
 }
 
-/** The order counts where two have the same timestamp. */
+/** All migrations except the imports. Those with the same timestamp run in the order of this list. */
 export const ordinaryMigrations = (services: MigrationServices): Migration[] => [
   ...deviceMigrations,
   ...memberMigrations,

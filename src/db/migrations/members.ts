@@ -1,6 +1,6 @@
 import { addColumns, type Migration, MigrationKind, rebuild, statements } from './migration'
 
-/** The table as two migrations leave it; `referralCount` stands between the columns of the first one only. */
+/** The columns of the table `Member`. Two migrations create it, and only the first one has the column `referralCount`. */
 const memberTable = (referralCount = '') => `
   id INTEGER NOT NULL, avatarFileId VARCHAR, avatarUrl VARCHAR, email VARCHAR NOT NULL, firstName VARCHAR, ftp INTEGER NOT NULL,
   intervalBeepVolume FLOAT, isCadenceTriggeringPermitted INTEGER NOT NULL, isMetric INTEGER NOT NULL, isPrivate INTEGER NOT NULL,
@@ -13,12 +13,12 @@ const memberTable = (referralCount = '') => `
   dobAssertion BIGINT, symptomOptions TEXT, showOnboardingNotification INTEGER NOT NULL DEFAULT 0,
   hasPairedDevices INTEGER NOT NULL DEFAULT 0, isOnboardingComplete INTEGER NOT NULL DEFAULT 1, genderId INTEGER, PRIMARY KEY (id)`
 
-/** Neither form takes a gender over, since only the web service knows it: the earlier time makes sync fetch the member. */
+/** The gender isn't copied, because only the web service knows it. The earlier time makes the sync fetch the member again. */
 const sources = { genderId: 'NULL', updated: 'updated - 1000' }
 
 /**
- * Moves settings from the list in a member's row to rows of their own. `path` is where they stand in that list, and `ids`
- * the names that they get. What isn't set, such as false or an empty text, is dropped.
+ * Moves settings from the JSON in a member's row to rows of their own. `path` is their place in the JSON, and `ids` is the prefix of the
+ * new ids. Settings that are false, 0, null or empty are dropped.
  */
 const moveMemberSettings = (
   timestamp: number,
@@ -45,7 +45,7 @@ const moveMemberSettings = (
             json_remove(COALESCE(NULLIF(memberSettings, ''), '{}'), ${emptied.map((setting) => `'$.${setting}'`).join(', ')})`),
       )
     } catch (error) {
-      // The settings stay where they are, and the member goes on with the defaults.
+      // After a failure, the settings stay in their old place, and the member gets the defaults.
       console.error(`migrating data: ${what} member settings - `, error)
     }
   },
@@ -130,7 +130,7 @@ export const memberMigrations = [
     `CREATE TABLE MemberBiometric (id INTEGER NOT NULL, memberId INTEGER NOT NULL, type INTEGER NOT NULL, value INTEGER,
        updated BIGINT NOT NULL, PRIMARY KEY (id))`,
   ),
-  // The default is the day of this change, 2023-06-14, in ticks.
+  // The default is the date of this change, 2023-06-14, in ticks.
   statements(
     1686765132540,
     'GlobalSettingUpdatedColumn',

@@ -6,17 +6,20 @@ export enum MigrationKind {
   MobileOnly = 2,
 }
 
-/** A change that every database of an earlier release goes through once. Released ones are never edited or renamed. */
+/** A change of the database's structure or content that runs once in every existing database. Never edit or rename a released migration. */
 export interface Migration {
   readonly kind: MigrationKind
-  /** Orders the migrations and, with the name, tells them apart. By rule the milliseconds of the day it was written. */
+  /**
+   * Determines the order of migrations and, together with the name, identifies them. By convention, the time when it was written, in
+   * milliseconds since 1970.
+   */
   readonly timestamp: number
   readonly name: string
-  /** `progress` takes a short line for whoever waits. */
+  /** Runs the migration. `progress` takes a short text that is shown to the waiting member. */
   up(connection: DbConnection, progress: (text: string) => void): Promise<void>
 }
 
-/** Runs all statements or none, so that one that failed half-way can run again. */
+/** Creates a migration that runs these statements in one transaction, so that it can run again after a failure. */
 export const statements = (timestamp: number, name: string, ...sql: string[]): Migration => ({
   kind: MigrationKind.Both,
   timestamp,
@@ -27,8 +30,8 @@ export const statements = (timestamp: number, name: string, ...sql: string[]): M
 export const addColumns = (table: string, ...columns: string[]) => columns.map((column) => `ALTER TABLE ${table} ADD COLUMN ${column}`)
 
 /**
- * Gives a table another form and keeps its rows. `sources` says what fills a column, where that isn't the old column of the
- * same name. The table's indexes go with the old form.
+ * Recreates a table with another definition and keeps its rows. `sources` has the SQL for columns that aren't copied from the old column of
+ * the same name. Indexes of the table are lost.
  */
 export function rebuild(table: string, definition: string, sources: Record<string, string> = {}, rows = ''): string[] {
   const columns = columnNames(definition)
@@ -47,7 +50,7 @@ export const columnNames = (definition: string): string[] =>
     .split(',')
     .map((column) => column.trim().split(/\s/)[0]!)
 
-/** For migrations that may have stopped half-way in an earlier release. */
+/** Adds only columns that don't exist yet, for migrations that an earlier release may have left half-finished. */
 export async function addMissingColumns(connection: DbConnection, table: string, ...columns: string[]) {
   const present = (await connection.readStatement(`PRAGMA table_info(${table})`)).map(({ name }) => name)
   const missing = columns.filter((column) => !present.includes(columnNames(column)[0]!))
@@ -55,7 +58,7 @@ export async function addMissingColumns(connection: DbConnection, table: string,
 }
 
 /**
- * Sync fetches a row again when the web service has it with a later time, in whole seconds. Stored times are whole seconds
- * in ticks of 100 ns, so taking off any part of a second is enough.
+ * Makes the sync fetch rows again, by setting their time back. The sync fetches a row when the web service has a later time, compared by
+ * whole seconds. Stored times are whole seconds in ticks of 100 ns, so subtracting any part of a second is enough.
  */
 export const refetch = (table: string, ticks: number, where = 'TRUE') => `UPDATE ${table} SET updated = updated - ${ticks} WHERE ${where}`

@@ -27,10 +27,10 @@ const member = (id: number, more: Record<string, unknown>) => ({
   ],
 })
 type Tables = Record<string, Record<string, unknown>[]>
-/** 2024-03-15 in ticks. */
+/** The date 2024-03-15 in ticks. */
 const firstRefetchedDay = 638460576000000000n
 
-/** Rows before and after a migration. Columns that are NULL are left out. */
+/** The expected rows before and after each migration. Columns that are NULL are left out. */
 const cases: Record<string, { before: Tables; after: Tables }> = {
   RecreateDeviceNameWithCorrectColumnTypes_Migration: {
     before: { DeviceName: [{ memberId: 1, deviceId: '007', name: 'Trainer', deviceName: 'T1', deviceNamePriority: 100 }] },
@@ -261,7 +261,7 @@ const rowsOf = (db: Database.Database, tables: Tables) =>
     }),
   )
 
-/** What the database looks like before each of the cases, and in the end. */
+/** Copies of the database: one before each of the tested migrations, and one after all of them. */
 const stages = new Map<string, Buffer>()
 beforeAll(async () => {
   const { db, connection } = open()
@@ -273,14 +273,14 @@ beforeAll(async () => {
   stages.set('newest', db.serialize())
 })
 
-test.each(Object.entries(cases))('%s', async (name, { before, after }) => {
+test.each(Object.entries(cases))('The migration %s converts existing rows', async (name, { before, after }) => {
   const { db, connection } = open(stages.get(name))
   insert(db, before)
   await migrations.find((migration) => migration.name === name)!.up(connection, () => {})
   expect(rowsOf(db, after)).toEqual(after)
 })
 
-test('activities follow their ride, and keep what only the web service knows when it is saved again', () => {
+test('Activities follow their ride, and keep values of the web service when the ride is saved again', () => {
   const { db } = open(stages.get('newest'))
   const save = (ride: Record<string, unknown>) =>
     db
@@ -319,7 +319,7 @@ test('activities follow their ride, and keep what only the web service knows whe
   expect(Object.values(activities())).toEqual([[], [], []])
 })
 
-test('the view gives one row for each level of a workout', () => {
+test('The view has one row for each level of a workout', () => {
   const { db } = open(stages.get('newest'))
   insert(db, { WorkoutLevel: [{ id: 'w', updated: 'now', endurance: 0, threshold: 5.1, primaryProgressionId: 83, workoutId: 9 }] })
   const row = { workoutId: 9, updated: 'now' }

@@ -1,9 +1,9 @@
 import { addColumns, addMissingColumns, type Migration, MigrationKind, refetch, statements } from './migration'
 
-/** A time before any that the web service sends, so that every plan is fetched again. */
+/** Sets a time that is earlier than any of the web service, so that the sync fetches every plan again. */
 const resyncPlans = 'UPDATE Plan SET updated = 600000000000000000'
 
-/** Planned activities from that day on are fetched again, to get the web service's values for the new column. */
+/** Adds a column and makes the sync fetch planned activities from this day on again, because the web service has the values. */
 const plannedActivityColumn = (column: string, day: `${number}-${number}-${number}`) => [
   ...addColumns('PlannedActivity', column),
   refetch('PlannedActivity', 1000, `date >= (UNIXEPOCH('${day}') + 62135596800) * 10000000`),
@@ -55,7 +55,7 @@ export const planningMigrations: Migration[] = [
     'PlannedActivity_Add_IsRecoveryWeek',
     ...plannedActivityColumn('isRecoveryWeek INTEGER NOT NULL DEFAULT 0', '2024-03-15'),
   ),
-  // Released under the name of the one before. Databases know it by its timestamp.
+  // This migration was released with the name of the previous one. Databases distinguish the two by their timestamps.
   statements(
     1719351912168,
     'PlannedActivity_Add_IsRecoveryWeek',

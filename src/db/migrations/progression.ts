@@ -62,7 +62,7 @@ export const progressionMigrations = [
     ...addColumns('CyclingProgressionLevel', 'plannedActivityId VARCHAR'),
     refetch('CyclingProgressionLevel', 60_000),
   ),
-  // The second survey asks other questions, so answers to the first one have no place in it.
+  // The new survey has other questions, so answers to the old one are deleted.
   statements(
     1753480800000,
     'SurveyV2Migration',

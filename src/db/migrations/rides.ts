@@ -1,6 +1,8 @@
 import { addColumns, refetch, statements } from './migration'
 
-/** Starts anew without its rows: no database is left that is older than these three. */
+/**
+ * Recreates the table of rides without its rows. That's safe, because no existing database is older than the three migrations that use it.
+ */
 const emptyRideTable = (activeDuration: string, isManualMatch: string, ...more: string[]) => [
   'DROP TABLE IF EXISTS WorkoutRecord',
   `CREATE TABLE WorkoutRecord (

@@ -18,7 +18,7 @@ beforeEach(() => {
   connection.supplyConnection(db)
 })
 
-test('each migration runs once, in the order of its timestamp, and imports run last', async () => {
+test('Each migration runs once, in the order of the timestamps, and imports run last', async () => {
   const ran: string[] = []
   const migration = (timestamp: number, name: string, kind = MigrationKind.Both): Migration => ({
     kind,
@@ -51,7 +51,7 @@ test('each migration runs once, in the order of its timestamp, and imports run l
   expect({ ran, lines: lines() }).toEqual({ ran: [], lines: [] })
 })
 
-test('a failed migration leaves no trace, is named, and runs again; the others go on', async () => {
+test('A failed migration is rolled back, logged and tried again at the next start, and the others still run', async () => {
   const runner = new MigrationRunner(
     [statements(1, 'half', 'CREATE TABLE Half (id)', 'INSERT INTO Later VALUES (1)'), statements(2, 'later', 'CREATE TABLE Later (id)')],
     [],

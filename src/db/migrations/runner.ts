@@ -10,24 +10,24 @@ export interface ExecutedMigration {
   name: string
 }
 
-/** Brings a database up to date by the migrations that it has not recorded. */
+/** Runs all migrations that a database hasn't recorded yet. */
 export class MigrationRunner {
   #tag = 'Default Database'
   readonly #progress = new SimpleEmitter<string>()
 
-  /** Of migrations with the same timestamp, the first one listed runs first. Imports run after all others. */
+  /** Migrations run in the order of their timestamps; those with the same one in the order of the list. Imports run after all others. */
   constructor(
     private readonly migrations: readonly Migration[],
     private readonly imports: readonly Migration[],
     private readonly log: Pick<TaggedLogger, 'logWithIndexing' | 'logWithoutIndexing'>,
   ) {}
 
-  /** Names the database in log lines from now on. */
+  /** Sets the name of the database that the following log lines show. */
   setLogTag(tag = 'Default Database') {
     this.#tag = tag
   }
 
-  /** Answers a function that ends the subscription. */
+  /** Returns a function that ends the subscription. */
   subscribeToUpdates(listener: (text: string) => void): () => void {
     return this.#progress.subscribe(listener)
   }
@@ -47,7 +47,7 @@ export class MigrationRunner {
     return (await this.pendingMigrations(connection)).length > 0
   }
 
-  /** In the order in which they run. `onlyBoth` leaves out what only a member's computer needs. */
+  /** Returns the pending migrations in the order in which they run. `onlyBoth` leaves out those that only a member's computer needs. */
   async pendingMigrations(connection: DbConnection, onlyBoth = false): Promise<Migration[]> {
     const executed = new Set((await this.getExecutedMigrations(connection)).map(identity))
     const kinds = onlyBoth ? [MigrationKind.Both] : [MigrationKind.Both, MigrationKind.DesktopOnly]
@@ -58,7 +58,7 @@ export class MigrationRunner {
     )
   }
 
-  /** Never fails: a migration that does is logged and stays pending, and the next one runs. */
+  /** Runs all pending migrations. Never throws: a failed migration is logged and stays pending, and the next one runs. */
   async executePendingMigrations(connection: DbConnection, onlyBoth = false): Promise<void> {
     try {
       const pending = await this.pendingMigrations(connection, onlyBoth)

@@ -25,7 +25,7 @@ async function migrate(name: string, db = new Database(':memory:')) {
 beforeEach(() => void (folder = mkdtempSync(join(tmpdir(), 'workout-files-'))))
 afterEach(() => rmSync(folder, { recursive: true }))
 
-test('plain workout files are encrypted, and only they', async () => {
+test('Only unencrypted workout files are encrypted', async () => {
   await migrate('EncryptWorkoutFiles')
   mkdirSync(file('a folder'), { recursive: true })
   const encrypted = await encryption.encryptBuffer(Buffer.from(plain))
@@ -43,7 +43,7 @@ test('plain workout files are encrypted, and only they', async () => {
   expect(readdirSync(file(''))).toHaveLength(43)
 })
 
-test('catalogue workouts without a course get it from their file, also beside one that is damaged', async () => {
+test('Catalogue workouts without course points get them from their file, even if another file is damaged', async () => {
   mkdirSync(file(''))
   for (const id of [1, 4]) writeFileSync(file(`${id}.txt`), await encryption.encryptBuffer(Buffer.from(plain)))
   writeFileSync(file('2.txt'), 'damaged')

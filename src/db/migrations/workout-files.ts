@@ -27,7 +27,7 @@ export const workoutFileMigrations = ({ fileSystem, encryption }: WorkoutFiles):
       })
     },
   },
-  // Catalogue workouts of one release came without their course. A workout whose file isn't there keeps the gap until sync.
+  // One release shipped catalogue workouts without course points. Workouts without a file get them with the next sync.
   {
     kind: MigrationKind.Both,
     timestamp: 1611603971006,
@@ -45,7 +45,10 @@ export const workoutFileMigrations = ({ fileSystem, encryption }: WorkoutFiles):
   },
 ]
 
-/** Sixteen at a time, as the system limits how many files may be open. One that fails stops none of the others. */
+/**
+ * Processes the files, sixteen at a time, because the system limits the number of open files. After a failure the others are still
+ * processed; then the first error is thrown.
+ */
 async function eachFile<T>(files: readonly T[], work: (file: T) => Promise<void>) {
   const rest = files.values()
   const failures: unknown[] = []

@@ -26,7 +26,7 @@ const palette = [
   { display: 'Purple', lightHex: '#7B2CB1', darkHex: '#C092FF' },
 ]
 
-/** What a member can put on the calendar comes in eight colours. The first one of each type is its default. */
+/** Items on the calendar can have eight colours. The first one of each type is its default. */
 export const annotationColors: AnnotationColorRow[] = [Kind.Note, Kind.Sickness, Kind.Injury, Kind.TimeOff, Kind.StageRace].flatMap(
   (type) => {
     const first = AnnotationColorId[Kind[type] as keyof typeof AnnotationColorId]

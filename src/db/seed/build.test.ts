@@ -26,7 +26,7 @@ afterAll(() => {
   rmSync(folder, { recursive: true })
 })
 
-test('the newest database has every column that the application names', () => {
+test('The newest database has all columns that the table definitions use', () => {
   const columnsOf = ({ tableName }: TableShape) =>
     db.prepare('SELECT name, pk FROM pragma_table_info(?)').all(tableName) as { name: string; pk: number }[]
   const missing = shapes.flatMap((shape) => {
@@ -45,7 +45,7 @@ test('the newest database has every column that the application names', () => {
   }
 })
 
-test('the database holds the catalogue, and nothing of any member', () => {
+test('The database contains the catalogue and no data of members', () => {
   const catalogued = contents.map(([shape, given]) => {
     const converter = new ValueConverter(shape)
     const stored = db.prepare(`SELECT * FROM ${shape.tableName}`).all() as Record<string, any>[]
@@ -58,7 +58,7 @@ test('the database holds the catalogue, and nothing of any member', () => {
   expect(rows.Migration).toBe(128)
 })
 
-test('the same sources give the same archive', async () => {
+test('The same sources produce the same archive', async () => {
   copyFileSync(join(folder, 'embedded.hash'), join(folder, 'first.hash'))
   await buildDatabase(folder)
   expect(readFileSync(join(folder, 'embedded.hash'), 'utf8')).toBe(readFileSync(join(folder, 'first.hash'), 'utf8'))

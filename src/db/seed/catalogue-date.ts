@@ -1,7 +1,7 @@
 import { DateTime } from 'luxon'
 
 /**
- * The version of every row in the catalogue. Set it to the day on which a row changes: the web service then offers the
- * changed rows, and installations that have the new archive copy them from there.
+ * The time of the last change of every row in the catalogue. Set it to the present day when you change a row: then the web service offers
+ * the new rows, and installations copy them from the new archive.
  */
 export const catalogueDate = DateTime.fromISO('2026-12-31T06:00:00Z', { zone: 'utc' })

@@ -1,4 +1,4 @@
-// What every installation starts with, and what the web service offers to all members. Rows are those of the tables' shapes.
+// The catalogue: rows that every installation starts with, and that the web service offers to all members.
 export { annotationColors, annotationTypes } from './annotations'
 export { antManufacturers, deviceDetails, dynamicContents, trainers } from './devices'
 export { planCategories, plans } from './plans'

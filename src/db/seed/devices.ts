@@ -16,7 +16,7 @@ export const antManufacturers: AntManufacturerRow[] = Object.entries({
 
 type Curve = readonly [a: number, b: number, c: number, d: number]
 
-/** Watts from the speed of the wheel in miles an hour: A + B·v + C·v² + D·v³. */
+/** A row with the coefficients of a trainer's power curve. Watts = A + B·v + C·v² + D·v³, with v as the wheel's speed in miles per hour. */
 const trainerRow = (
   id: number,
   parentId: number | null,
@@ -44,7 +44,7 @@ const model = (id: number, parentId: number, name: string, curve = none) =>
 const resistance = (id: number, parentId: number, name: string, description: string, curve: Curve) =>
   trainerRow(id, parentId, 2, name, description, curve)
 
-/** Kinds of wheel-on trainers by how they brake. Riders without a power meter choose theirs, and speed gives their power. */
+/** Wheel-on trainers by their type of brake. Riders without a power meter choose theirs, and its curve converts speed to power. */
 export const trainers: TrainerRow[] = [
   make(1, 'Fluid Trainers'),
   model(2, 1, 'Fluid Trainer', [0, 3.5, 0, 0.0185]),
@@ -116,7 +116,7 @@ export const dynamicContents: DynamicContentRow[] = Object.values(contents).map(
 
 type Help = keyof typeof contents
 
-/** Without a transport it's the general entry of its kind, taken when no known model fits the device. */
+/** Creates the description of a device. Without a transport it's the general one of its type, used when no known model fits. */
 const detail = (
   id: number,
   name: string,
@@ -138,7 +138,7 @@ const detail = (
   ...known,
 })
 
-/** The help pages find the general entries of their categories by exactly these names. */
+/** The help pages find the general descriptions by exactly these names. */
 export const deviceDetails: DeviceDetailRow[] = [
   detail(1, 'Heart Rate Monitor', SensorType.HeartRate, ['heartRatePairing', 'heartRateUse']),
   detail(2, 'Power Meter', SensorType.Power, ['powerPairing', 'powerUse']),

@@ -3,7 +3,8 @@ import { ProgressionId } from '../../enums/progression'
 import { ClientSupportLevel } from '../../enums/services'
 import { coolDown, hardWarmUp, rounds, type Step, type WorkoutPlan, warmUp } from './workout'
 
-// The application knows several of these by their ids: the tests, the first rides and the replacement workout.
+// Workouts outside of the training zones. The application refers to some of them by id: the tests, the first rides and the replacement
+// workout.
 
 export const tests: WorkoutPlan[] = [
   {
@@ -18,7 +19,7 @@ export const tests: WorkoutPlan[] = [
       [60, 52, 'Ramp', 'It starts gently. Stay seated and keep an even cadence.'],
       ...Array.from({ length: 26 }, (_, minute): Step => [60, 58 + 6 * minute]),
     ],
-    // At 130 % the rider's FTP is confirmed.
+    // Scoring ends at 130 % of FTP: riders who get there have confirmed their FTP.
     scoredUpTo: 1140,
     cooldownTexts: { 5: 'That was a strong effort. Spin easily.', 120: 'Let your breathing calm down before you get off the bike.' },
   },
@@ -159,7 +160,7 @@ export const easyRides: WorkoutPlan[] = [
 
 const outside = { type: WorkoutType.Outside, clientSupportLevel: ClientSupportLevel.Outside }
 
-/** Each has the zone and level of the inside workout that it can take the place of. */
+/** Outside rides. Each has the zone and the level of the inside workout that it can replace. */
 export const outsideRides: WorkoutPlan[] = [
   {
     ...outside,

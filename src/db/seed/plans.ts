@@ -34,7 +34,7 @@ const category = (
   }
 }
 
-/** The figures give the weight of each zone from 0 to 5: endurance, sustained power, threshold, VO2 max, high power, bursts. */
+/** The numbers are the weights of six zones, from 0 to 5: endurance, sustained power, threshold, VO2 max, high power, bursts. */
 export const planCategories: PlanCategoryRow[] = [
   category(
     1,
@@ -61,7 +61,7 @@ export const planCategories: PlanCategoryRow[] = [
   ),
 ]
 
-/** One week from Monday to Sunday; 0 is a day without a workout. */
+/** The workout ids of one week from Monday to Sunday; 0 means no workout. */
 type Week = readonly [name: string, tips: string, mon: number, tue: number, wed: number, thu: number, fri: number, sat: number, sun: number]
 
 interface PlanText {

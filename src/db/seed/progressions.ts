@@ -13,7 +13,7 @@ export const progressions: ProgressionRow[] = Object.entries({
   Sprint: ProgressionId.Sprint,
 }).map(([text, id]) => ({ id, creatorId: 1, text, updated: catalogueDate }))
 
-/** What the efforts of a workout look like. */
+/** The profiles of workouts, which describe the shape of their efforts. */
 export const profileIds = {
   Attacks: WorkoutTypeCategory.Attacks,
   'Sustained Power': WorkoutTypeCategory.SustainedPower,

@@ -8,9 +8,9 @@ import { catalogueDate } from './catalogue-date'
 import { profileIds } from './progressions'
 
 /**
- * Seconds at a percentage of FTP. A name begins an interval, which lasts until the next name. Null ends it: riders can lengthen
- * what lies before the first interval and after the last one. Seconds are multiples of 15: a text file gives times in minutes,
- * and a third of a minute has no exact decimal.
+ * A step of a workout: seconds at a percentage of FTP. A name starts an interval, which lasts until the next name; null ends it. Riders can
+ * lengthen the parts before the first and after the last interval. Use multiples of 15 seconds: the text file has times in minutes, and a
+ * third of a minute has no exact decimal form.
  */
 export type Step = readonly [seconds: number, ftpPercent: number, name?: string | null, text?: string]
 
@@ -21,19 +21,21 @@ export interface WorkoutPlan {
   goals: string
   steps: readonly Step[]
   type?: WorkoutType
-  /** The level says how hard the workout is within its zone, from 1 to 10. */
+  /** The level is the difficulty within the zone, from 1 to 10. */
   zone?: readonly [zone: ProgressionId, level: number, profile: keyof typeof profileIds]
   outsideEquivalentId?: number
   clientSupportLevel?: ClientSupportLevel
-  /** Intervals of this name are ridden as hard as possible, without a target, and their average power times `ftpMultiplier` is the new FTP. */
+  /**
+   * In intervals with this name, riders go as hard as they can, without a target. The new FTP is their average power times `ftpMultiplier`.
+   */
   test?: { interval: string; ftpMultiplier: number }
-  /** The second up to which the workout is scored, where few riders reach the end. */
+  /** The second at which scoring ends, for workouts that few riders complete. */
   scoredUpTo?: number
-  /** Shown in the cooldown that a rider may add to a ramp test, by seconds from its start. */
+  /** Texts for the optional cooldown after a ramp test, by their second in it. */
   cooldownTexts?: Record<number, string>
 }
 
-/** The row and the text file of a workout. */
+/** Creates the database row and the text file of a workout. */
 export function workout(plan: WorkoutPlan): { row: WorkoutRow; text: string } {
   const text = workoutText(plan)
   const [progressionId = null, progressionLevel = null, profile] = plan.zone ?? []
@@ -71,7 +73,7 @@ export const warmUp = (seconds: number): Step[] => [
   [120, 65],
 ]
 
-/** Twelve minutes with two short efforts, before anything at threshold or above. */
+/** A warm-up of twelve minutes with two short efforts, for workouts at or above threshold. */
 export const hardWarmUp: readonly Step[] = [
   [180, 45, null, 'Spin easily and let your legs wake up.'],
   [180, 60],
@@ -84,7 +86,7 @@ export const hardWarmUp: readonly Step[] = [
 
 export const coolDown = (seconds: number): Step[] => [[seconds, 45, null, 'Well done. Ease off and let your heart rate come down.']]
 
-/** Several rounds of the same steps. A "#" in a name becomes the number of the round; texts are shown in the first one only. */
+/** Repeats the steps. A "#" in a name is replaced by the number of the round; texts are shown in the first round only. */
 export const rounds = (count: number, ...steps: Step[]): Step[] =>
   Array.from({ length: count }, (_, round) =>
     steps.map(([seconds, percent, name, text]): Step => [seconds, percent, name?.replace('#', `${round + 1}`), round ? undefined : text]),
@@ -125,10 +127,10 @@ function workoutText({ steps, test, cooldownTexts = {} }: WorkoutPlan): string {
 
 const section = (name: string, rows: readonly string[]) => (rows.length ? [`[${name}]`, ...rows, `[END ${name}]`] : [])
 
-/** Seconds to read a text at hard breathing, some eight letters a second. */
+/** Seconds that a rider who is out of breath needs to read a text, at about eight letters per second. */
 const readingTime = (text: string) => Math.max(8, Math.ceil(text.length / 8))
 
-/** The figures of a ride that holds every target, by the rules that score real rides. */
+/** Calculates the results of a ride that holds every target, with the same formulas as for real rides. */
 function effort({ steps, scoredUpTo }: WorkoutPlan) {
   const course = steps.flatMap(([seconds, percent]) => Array<number>(seconds).fill(percent))
   const percents = course.slice(0, scoredUpTo)
@@ -136,7 +138,7 @@ function effort({ steps, scoredUpTo }: WorkoutPlan) {
   const rolling = percents.slice(29).map((_, at) => sum(percents.slice(at, at + 30)) / 30)
   const intensityFactor = (sum(rolling.map((percent) => percent ** 4)) / percents.length) ** 0.25 / 100
   return {
-    /** The kilojoules at an FTP of 100 W: screens show this times the rider's FTP / 100. */
+    /** The kilojoules for an FTP of 100 W. Screens multiply them by the rider's FTP / 100. */
     averageFtpPercent: Math.round(sum(percents) / 100) / 10,
     duration: Duration.fromObject({ seconds: course.length }),
     intensityFactor: Math.round(intensityFactor * 1000) / 1000,

@@ -3,7 +3,7 @@ import { readWorkoutText, splitWorkoutText } from '../../domain/workouts/workout
 import { WorkoutType } from '../../enums/activity'
 import { workouts, workoutTexts } from './workouts'
 
-test('every workout is a whole course', () => {
+test('Every workout has a valid course', () => {
   expect(new Set(workouts.map(({ id }) => id)).size).toBe(50)
   for (const { id, name, duration, coursePoints } of workouts) {
     const text = workoutTexts.get(id)!
@@ -23,7 +23,7 @@ test('every workout is a whole course', () => {
   }
 })
 
-test('workouts of a zone ask for more with each level', () => {
+test('Within a zone, workouts become harder with each level', () => {
   const inZones = workouts.filter(({ type, progressionId }) => progressionId && type === WorkoutType.Custom)
   const zones = new Set(inZones.map(({ progressionId }) => progressionId))
   expect(zones.size).toBe(6)
@@ -37,7 +37,7 @@ test('workouts of a zone ask for more with each level', () => {
   }
 })
 
-test('each outside ride can take the place of an inside workout', () => {
+test('Each outside ride can replace an inside workout', () => {
   const outside = workouts.filter(({ type }) => type === WorkoutType.Outside)
   expect(outside.map(({ duration }) => duration.as('minutes'))).toEqual([60, 90, 120])
   for (const ride of outside) {

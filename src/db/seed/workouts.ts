@@ -9,10 +9,10 @@ const all = [...zoneWorkouts, ...tests, ...firstRides, ...easyRides, ...outsideR
 
 export const workouts: WorkoutRow[] = all.map(({ row }) => row)
 
-/** The text file of each workout, by its id. */
+/** The content of each workout's text file, by the workout's id. */
 export const workoutTexts: ReadonlyMap<number, string> = new Map(all.map(({ row, text }) => [row.id, text]))
 
-/** Every workout with a zone has its level there and in no other zone. */
+/** Creates the levels of workouts. A workout has a level only in its own zone. */
 export const levelsOf = (rows: readonly WorkoutRow[]): WorkoutLevelRow[] =>
   rows
     .filter(({ progressionId }) => progressionId !== null)

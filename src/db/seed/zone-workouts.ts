@@ -3,7 +3,7 @@ import { coolDown, hardWarmUp, rounds, type WorkoutPlan, warmUp } from './workou
 
 const { Endurance, Tempo, SweetSpot, Threshold, VO2Max, Anaerobic } = ProgressionId
 
-/** Six levels of each training zone. */
+/** Workouts of six levels for each training zone. */
 export const zoneWorkouts: WorkoutPlan[] = [
   {
     id: 2101,

@@ -4,9 +4,9 @@ import type { AnnotationType as AnnotationKind, CustomPlanDiscipline, RacePriori
 import type { Locale } from '../../enums/member'
 import { duration, json, moment, number, type Row, table, text } from '../shapes'
 
-/** The event of an annotation that stands for a stage race. */
+/** A stage race, stored in the `data` of its annotation. */
 export interface StageEvent {
-  /** Seconds. */
+  /** The duration in seconds. */
   Duration: number | null
   StartDate: DateTime
   EndDate: DateTime
@@ -19,7 +19,7 @@ export interface StageEvent {
   TargetDiscipline: CustomPlanDiscipline | null
 }
 
-/** By the kind of annotation: the id of a plan, a custom plan or one of its blocks, or a stage race. */
+/** The data of an annotation. Depending on its type: the id of a plan, a custom plan or one of its blocks, or a stage race. */
 export type AnnotationData = number | { id: string; start?: DateTime } | StageEvent
 
 export const annotation = table('Annotation', {
@@ -27,14 +27,14 @@ export const annotation = table('Annotation', {
   created: moment,
   updated: moment,
   date: moment,
-  /** Whole days; the last one is `date` plus `duration` less a day. */
+  /** The duration in whole days. The last day is `date` plus `duration` minus one day. */
   duration,
   memberId: number,
   plannedActivityGroupId: text.orNull,
   colorId: number,
   typeId: number.as<AnnotationKind>(),
   text: text.orNull,
-  /** Since midnight. */
+  /** The time since midnight. */
   timeOfDay: duration.orNull,
   title: text,
   data: json.as<AnnotationData>().orNull,

@@ -9,7 +9,7 @@ export const antManufacturer = table('AntManufacturer', {
 })
 export type AntManufacturerRow = Row<typeof antManufacturer>
 
-/** A tree with the makers at its roots. The coefficients give power from speed. */
+/** A tree of trainers, with their makers or types at the top. The coefficients convert speed to power. */
 export const trainer = table('Trainer', {
   id: number.key,
   coefficientA: number,
@@ -40,7 +40,7 @@ export const deviceDetail = table('DeviceDetail', {
 })
 export type DeviceDetailRow = Row<typeof deviceDetail>
 
-/** Texts of the web service in HTML, such as help with pairing. */
+/** HTML texts of the web service, such as help with pairing a device. */
 export const dynamicContent = table('DynamicContent', {
   id: number.key,
   content: text,
@@ -56,7 +56,7 @@ export const dynamicContentTranslation = table('DynamicContent_Translation', {
 })
 export type DynamicContentTranslationRow = Row<typeof dynamicContentTranslation>
 
-/** What ANT devices have told about themselves, for the seconds until they tell it again. */
+/** Maker and model of ANT devices. Devices report them only now and then, so they are remembered for the next connection. */
 export const cachedDevice = table('CachedDevice', {
   id: text.key,
   sensorType: number.as<SensorType>(),
@@ -69,10 +69,10 @@ export const deviceName = table('DeviceName', {
   id: number.key,
   memberId: number,
   deviceId: text,
-  /** What is shown: the name that the member gave, or the reported one made unique. */
+  /** The name that is shown: the one that the member has chosen, or the reported one, made unique. */
   name: text,
   userSpecifiedName: text.orNull,
-  /** What the device reports. */
+  /** The name that the device reports. */
   deviceName: text,
   priority: number.as<DeviceNamePriority>().in('deviceNamePriority'),
 })

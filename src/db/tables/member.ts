@@ -3,7 +3,7 @@ import type { GenderId, Locale, WorkoutTextSize } from '../../enums/member'
 import type { BiometricType } from '../../enums/progression'
 import { boolean, json, moment, number, type Row, table, text, withMemberKey } from '../shapes'
 
-/** Values that stay on this computer. New settings live in `memberSetting`. */
+/** Settings that stay on this computer. Don't add new ones: they belong to the table `memberSetting`. */
 export interface DeprecatedNonSyncedMemberSettingsBag {
   hideGroupWorkoutGuide?: boolean
   hideGroupWorkoutBanner?: boolean
@@ -12,7 +12,7 @@ export interface DeprecatedNonSyncedMemberSettingsBag {
   workoutPlayerTopSectionHeightPixels?: number
 }
 
-/** One row for each member who has signed in on this computer. */
+/** The profiles of all members who have signed in on this computer. */
 export const member = table('Member', {
   id: number.key,
   updated: moment,
@@ -40,7 +40,7 @@ export const member = table('Member', {
   showWattloomPanel: boolean,
   weightKg: number,
   weightUpdated: moment.orNull,
-  /** Millimetres. */
+  /** The circumference in millimetres. */
   wheelCircumference: number,
   selectedWorkoutTab: text,
   skipAntHelp: boolean,
@@ -77,7 +77,7 @@ export const memberBiometric = table('MemberBiometric', {
   id: number.key,
   memberId: number,
   type: number.as<BiometricType>(),
-  /** When the value was reached. */
+  /** The time when the value was reached. */
   updated: moment,
   value: number,
 })
@@ -88,7 +88,7 @@ export const fitnessThreshold = table('FitnessThreshold', {
   id: number.key,
   memberId: number,
   source: number.as<FtpChangeSource>(),
-  /** When the value was reached. */
+  /** The time when the value was reached. */
   updated: moment,
   value: number,
 })
@@ -101,7 +101,7 @@ export interface Symptom {
   description: string
 }
 
-/** Both times stand in TEXT columns, which keep ticks as their decimal text. */
+/** Symptoms by day. Both times are stored in TEXT columns, as ticks in decimal digits. */
 export const symptomTracking = table('SymptomTracking', {
   id: number.key,
   date: moment.in('trackingDate'),

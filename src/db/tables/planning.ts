@@ -37,7 +37,7 @@ export const plannedActivity = table('PlannedActivity', {
   racePriority: number.as<RacePriority>(),
   stressEstimateType: number.as<StressEstimateType>(),
   stressEstimateValue: number,
-  /** Since midnight. */
+  /** The time since midnight. */
   timeOfDay: duration.orNull,
   type: number.as<ActivityType>(),
   updated: moment,
@@ -59,10 +59,10 @@ export const calendarRecurrence = table('CalendarRecurrence', {
   id: text.key,
   created: moment,
   creatorId: number,
-  /** What each occurrence repeats, as the web service's record. */
+  /** The repeated item, in the web service's JSON format. */
   dataTemplate: json.as<Record<string, any>>(),
   endDate: moment.orNull,
-  /** Occurrences that were taken out of the series. */
+  /** The numbers of occurrences that were removed from the series. */
   excludedIndices: json.as<number[]>(),
   memberId: number,
   modifierId: number.orNull,
@@ -76,7 +76,7 @@ export const calendarRecurrence = table('CalendarRecurrence', {
 })
 export type CalendarRecurrenceRow = Row<typeof calendarRecurrence>
 
-/** How it went when a planned workout was sent to an outside service's calendar. */
+/** The result of sending a planned workout to the calendar of another company's service. */
 export const externalWorkoutSyncRecord = table('ExternalWorkoutSyncRecord', {
   id: number.key,
   calendarRecurrenceId: text.orNull,

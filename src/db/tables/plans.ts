@@ -22,7 +22,7 @@ export const planCategory = table('PlanCategory', {
 })
 export type PlanCategoryRow = Row<typeof planCategory>
 
-// Weeks, workouts and activities of a plan hold all that the web service sent; only what is read is named here.
+// The following types name only the fields that the application reads. The rows contain everything that the web service has sent.
 
 export interface PlanWeek {
   id: number
@@ -40,7 +40,7 @@ export interface PlanActivity {
   description: string | null
   dayOfWeek: number
   distance: number | null
-  /** Seconds. */
+  /** The duration in seconds. */
   _duration: number
   intensityRating: number | null
   week: number

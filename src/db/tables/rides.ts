@@ -67,7 +67,7 @@ export const classification = table('Classification', {
 })
 export type ClassificationRow = Row<typeof classification>
 
-/** A ride's survey has the ride's id. */
+/** The rider's answers to the survey after a ride. The id is the ride's id. */
 export const surveyResponse = table('SurveyResponse', {
   id: text.key,
   created: moment,

@@ -1,6 +1,6 @@
 import { boolean, moment, number, type Row, table, text } from '../shapes'
 
-/** Settings of this installation. The key of a member's setting ends in the member's id. */
+/** Settings of this installation. The id of a member's setting ends with the member's id. */
 export const globalSetting = table('GlobalSetting', {
   id: text.key,
   updated: moment,
@@ -8,10 +8,10 @@ export const globalSetting = table('GlobalSetting', {
 })
 export type GlobalSettingRow = Row<typeof globalSetting>
 
-/** Updates of many rows that the web service asked for, and whether they ran here. */
+/** Updates of many rows that the web service has requested, and whether they have run on this computer. */
 export const massUpdate = table('MassUpdate', {
   id: text.key,
-  /** Null for an update that every member gets. */
+  /** Null for updates that concern all members. */
   memberId: number.orNull,
   isDone: boolean,
   ranOnAppVersion: text,

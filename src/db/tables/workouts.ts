@@ -4,7 +4,7 @@ import type { ProgressionId } from '../../enums/progression'
 import type { ClientSupportLevel, ExternalService } from '../../enums/services'
 import { boolean, duration, json, moment, momentText, number, type Row, table, text, withMemberKey } from '../shapes'
 
-/** Seconds from the start of the workout. */
+/** A named part of a workout. `start` and `end` are in seconds from the start of the workout. */
 export interface WorkoutInterval {
   start: number
   end: number
@@ -16,10 +16,10 @@ export const workout = table('Workout', {
   alternateDescription: text.orNull,
   averageFtpPercent: number,
   clientSupportLevel: number.as<ClientSupportLevel>(),
-  /** Seconds and percent of FTP, as in `0,50;90,50;90,100`. */
+  /** Pairs of seconds and percent of FTP, such as `0,50;90,50;90,100`. */
   coursePoints: text,
   created: moment,
-  /** 1 for the catalogue's workouts. */
+  /** The id of the member who created the workout; 1 for workouts of the catalogue. */
   creatorId: number.in('memberId'),
   description: text.orNull,
   duration,
@@ -52,13 +52,13 @@ export const workoutTranslation = table('Workout_Translation', {
   alternateDescription: text.orNull.in('workoutAlternateDescription'),
   description: text.in('workoutDescription'),
   goals: text.orNull.in('goalDescription'),
-  /** A JSON list, read by the workout. */
+  /** The workout's texts as a JSON list. The class `Workout` parses it. */
   textData: text.orNull.in('workoutTextData'),
   updated: momentText,
 })
 export type WorkoutTranslationRow = Row<typeof workoutTranslation>
 
-/** How hard something is in each progression that it trains. */
+/** Columns with the level of a workout or an activity in each training zone. */
 export const levels = {
   endurance: number.orNull,
   tempo: number.orNull,
@@ -77,7 +77,7 @@ export const workoutLevel = table('WorkoutLevel', {
 })
 export type WorkoutLevelRow = Row<typeof workoutLevel>
 
-/** A view: one row for each progression in which a workout has a level. */
+/** A view with one row for each training zone in which a workout has a level. */
 export const workoutLevelView = table('WorkoutLevelView', {
   id: text.key,
   workoutId: number,
@@ -115,7 +115,7 @@ export const workoutFavorite = withMemberKey(
 )
 export type WorkoutFavoriteRow = Row<typeof workoutFavorite>
 
-/** The workouts that each member of this computer sees. */
+/** The workouts that each member on this computer can see. */
 export const memberWorkout = table('MemberWorkout', {
   id: number.key,
   memberId: number,

@@ -15,7 +15,7 @@ const messages = defineMessages({
 
 afterEach(() => i18n.activate(Locale.English))
 
-test('Texts have fixed ids, and take values', () => {
+test('Texts have fixed ids and take values', () => {
   expect(messages.logIn).toBe('ADVQ46')
   const cases: [string, object | undefined, string][] = [
     [messages.logIn, undefined, 'Log In'],
@@ -30,7 +30,7 @@ test('Texts have fixed ids, and take values', () => {
   expect(translate({ id: messages.rides, values: { count: 2, name: 'Bo' } }, { count: 1 })).toBe('2 rides with Bo')
 })
 
-test('Observers follow the language, and what nobody has translated stays English', () => {
+test('Observers follow the language, and texts without a translation stay English', () => {
   const seen: string[][] = []
   const stop = autorun(() => seen.push([translate(messages.logIn), translate(messages.tagged)]))
   i18n.activate(Locale.German)
@@ -42,7 +42,7 @@ test('Observers follow the language, and what nobody has translated stays Englis
   ])
 })
 
-test('The build takes what is translated, and names what differs from the English text', async () => {
+test("The build compiles translations and refuses those that don't match the English text", async () => {
   const folder = mkdtempSync(join(tmpdir(), 'locales-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const build = (text: string, translation: string, locale = 'de') => {
@@ -65,7 +65,7 @@ test('The build takes what is translated, and names what differs from the Englis
   expect(await build(days, '{n, plural, =1 {una vez} one {# día} other {# días}}', 'es-ES')).toContain('una vez')
 })
 
-test('One English word with two meanings has two entries', () => {
+test('One English word with two meanings has two entries for translators', () => {
   const open = defineMessages({ action: { text: 'Open', context: 'a file' }, state: { text: 'Open', context: 'not decided yet' } })
   expect(open.action).not.toBe(open.state)
   expect([open.action, open.state].map((id) => translate(id))).toEqual(['Open', 'Open'])

@@ -4,37 +4,37 @@ import { generateMessageId } from '@lingui/message-utils/generateMessageId'
 import { createAtom, transaction } from 'mobx'
 import { Locale } from '../../enums/member'
 
-/** What the arguments of a text stand for. A missing one shows nothing. */
+/** The values for the placeholders of a text, by their names. A missing value is shown as an empty text. */
 export type MessageValues = Record<string, unknown>
 
-/** A text that somebody else will translate. */
+/** A text that is translated later, where it's shown. */
 export interface MessageDescriptor {
   id: string
   values?: MessageValues
 }
 
-/** A text that stands for different words elsewhere. Translators see the context and get an entry for each. */
+/** A text whose English word has several meanings. Translators see the context and translate each meaning separately. */
 interface TextInContext {
   text: string
   context: string
 }
 
-/** Texts by id. */
+/** Compiled texts by their id. */
 type Block = Record<string, CompiledMessage>
 
-/** By file, as JSON. */
+/** The translations of each language as JSON, by the path of their file. */
 const translations = import.meta.glob<() => string>('../../../locales/*.po', { eager: true, import: 'default' })
 const english: Block = {}
-/** Of the languages that have been active. */
+/** The translations of all languages that have been active since the start. */
 const translated = new Map<string, Block>()
 const activeLanguage = createAtom('active language')
 
-/** What nobody has translated stays English. */
+/** Combines English texts with their translations. A text without a translation stays English. */
 const inLanguage = (texts: Block, translation: Block): Block =>
   Object.fromEntries(Object.entries(texts).map(([id, text]) => [id, translation[id] ?? text]))
 
 class Catalogue extends I18n {
-  /** Observers see the language change once, with all its texts. */
+  /** Loads the language when needed and activates it in one transaction, so that observers run only once. */
   override activate(locale: string) {
     transaction(() => {
       if (!translated.has(locale)) {
@@ -47,17 +47,17 @@ class Catalogue extends I18n {
   }
 }
 
-/** This process's texts in all languages, of which one is active. */
+/** The texts of this process in all languages, and the active language. */
 export const i18n = new Catalogue({})
 i18n.on('change', () => activeLanguage.reportChanged())
 i18n.activate(Locale.English)
 
 /**
- * Adds English texts, and answers the ids by which `translate` finds them. Texts may hold arguments and plurals:
- * `defineMessages({ cancel: 'Cancel', rides: '{count, plural, one {# ride} other {# rides}} in {year}' })`.
- * `{ text: 'Open', context: 'a workout' }` keeps apart what only English says in one word.
- * Only files named `messages.ts` call it. They import nothing but this and enumerations, as `npm run messages` reads them for
- * the translators.
+ * Adds English texts and returns their ids, which `translate` takes. Texts may have placeholders and plurals: `defineMessages({ cancel:
+ * 'Cancel', rides: '{count, plural, one {# ride} other {# rides}} in {year}' })`.
+ * `{ text: 'Open', context: 'a workout' }` separates the meanings of a word that other languages translate differently.
+ * Call this only in files named `messages.ts`, and import only this module and enumerations there: `npm run messages` runs them to collect
+ * the texts for translators.
  */
 export function defineMessages<Key extends string | number>(texts: Record<Key, string | TextInContext>): Readonly<Record<Key, string>> {
   const messages = Object.entries<string | TextInContext>(texts).map(([key, value]) => {
@@ -70,20 +70,20 @@ export function defineMessages<Key extends string | number>(texts: Record<Key, s
   return Object.fromEntries(messages.map(({ key, id }) => [key, id])) as Record<Key, string>
 }
 
-/** Observers that call this follow it. */
+/** The active language. Observers that call this run again when it changes. */
 export function displayLanguage(): Locale {
   activeLanguage.reportObserved()
   return i18n.locale as Locale
 }
 
 /**
- * The text in the active language. Observers that call this follow another language at once.
- * A text that is translated already comes back as it is.
+ * Returns the text in the active language. Observers that call this run again when the language changes.
+ * A text that isn't a known id, such as an already translated one, is returned unchanged.
  */
 export function translate(message: string | MessageDescriptor, values?: MessageValues): string {
   activeLanguage.reportObserved()
   const { id, values: own = values } = typeof message === 'string' ? { id: message } : message
-  // Names that members give to things come here too, and one may be "constructor".
+  // Names that members have typed are passed here, too, and one may be "constructor".
   if (!Object.hasOwn(i18n.messages, id)) return id
   const text = i18n._(id, own)
   const parts = i18n.messages[id]

@@ -18,7 +18,7 @@ const stored = async () => (await settings.find(key))?.value
 
 afterEach(() => settings.deleteById(key))
 
-/** A window on a computer that speaks this language. Nobody is signed in yet. */
+/** Creates the language services of a window on a computer with this system language. Nobody is signed in yet. */
 async function open(systemLocale: string, lastTime?: string) {
   if (lastTime) await settings.upsert({ id: key, value: lastTime })
   const bus = new MessageBus()
@@ -50,14 +50,14 @@ test.each([
   ['en-GB', undefined, English],
   ['de', 'ja-JP', Japanese],
   ['de', 'sv-SE', German],
-])('a computer that speaks %s and last showed %s starts with %s', async (system, lastTime, language) => {
+])('A computer with the language %s that last showed %s starts with %s', async (system, lastTime, language) => {
   const { screens, locale } = await open(system, lastTime)
   await screens.restored
   expect([screens.selectedLanguage, i18n.locale, Settings.defaultLocale, await stored()]).toEqual(Array(4).fill(language))
   expect(locale.currentLocale).toBe(system)
 })
 
-test("the member's language wins, also over one that is still being read", async () => {
+test("The member's language replaces the stored one, even while that is still being read", async () => {
   const { screens, signIn, members, said, data } = await open('de', 'ja-JP')
   signIn({ id: 7, locale: PortugueseBr })
   await screens.restored
@@ -67,14 +67,14 @@ test("the member's language wins, also over one that is still being read", async
   expect(DateTime.utc(2026, 3, 1).toLocaleString({ month: 'long' })).toBe('março')
 })
 
-test("the member's language wins over the last one also when the computer speaks it", async () => {
+test("The member's language replaces the stored one also when it's the computer's language", async () => {
   const { screens, signIn } = await open('de', 'ja-JP')
   signIn({ id: 7, locale: German })
   await screens.restored
   expect({ selectedLanguage: screens.selectedLanguage, stored: await stored() }).toEqual({ selectedLanguage: German, stored: German })
 })
 
-test("a member without a language gets the computer's if there are texts in it", async () => {
+test("A member without a language gets the computer's language if it's supported", async () => {
   const french = await open('fr-FR', 'de')
   await french.screens.restored
   french.signIn({ id: 7, locale: null })
@@ -92,7 +92,7 @@ test("a member without a language gets the computer's if there are texts in it",
   })
 })
 
-test('a language chosen on a web page is followed, but not sent back', async () => {
+test('A language that was chosen on a web page is taken over, but not sent back', async () => {
   const { bus, signIn, members, syncTranslations, screens } = await open('en-US')
   const choose = (locale: string) => bus.publish({ type: MessageType.WebViewMessage, data: { msg: 'locale-changed', locale } })
   await choose('de')
@@ -106,7 +106,7 @@ test('a language chosen on a web page is followed, but not sent back', async () 
   expect(screens.selectedLanguage).toBe(German)
 })
 
-test('the sign-in screen takes over what another window has shown', async () => {
+test('The sign-in screen takes over the language that was chosen in another window', async () => {
   const login = await open('en-US')
   await login.screens.restored
   const main = await open('en-US')

@@ -16,7 +16,7 @@ import { i18n } from './catalog'
 const isLocale = (code: unknown): code is Locale => Object.values<unknown>(Locale).includes(code)
 const hasInstructions = (language: string) => SupportedLanguages.some((supported) => supported === language)
 
-/** How this process writes numbers and the like. It may be a locale that has no translations, such as "en-GB". */
+/** The locale in which this process formats numbers and dates. It may be one without translations, such as "en-GB". */
 export class LocaleService {
   currentLocale: string
 
@@ -36,7 +36,7 @@ export class LocaleService {
 
 export const ILocaleService = token<LocaleService>('ILocaleService')
 
-/** The language of the member's data: the member's own, or else the computer's. */
+/** The language of the member's data: the one in the member's profile or, if there is none, the computer's. */
 export class LanguageService {
   selectedLanguage: string
 
@@ -61,7 +61,7 @@ export class LanguageService {
     )
   }
 
-  /** Are there workout instructions in it? */
+  /** Tells whether workout instructions exist in the selected language. */
   get hasInstructionsForCurrentLanguage(): boolean {
     return hasInstructions(this.selectedLanguage)
   }
@@ -71,10 +71,10 @@ export class LanguageService {
   }
 }
 
-/** The language in which a window shows its texts and dates. The next start begins with it. */
+/** The language in which a window shows its texts and dates. It's stored for the next start. */
 export class DefaultLanguageService {
   selectedLanguage: Locale
-  /** Completes when the language of the last time is back. */
+  /** Resolves once the language of the last session has been read and applied. */
   readonly restored: Promise<void>
   #isChosen = false
 
@@ -100,7 +100,7 @@ export class DefaultLanguageService {
     void this.#store()
   }
 
-  /** Takes the language that another window has changed to. */
+  /** Takes over the language that another window has stored. */
   async refreshLanguage(): Promise<void> {
     const stored = await this.#stored()
     if (stored) this.changeLanguage(stored)
@@ -108,7 +108,8 @@ export class DefaultLanguageService {
 
   async #restore() {
     const stored = await this.#stored()
-    // The member's own language may have come first. It counts also when the window began with it.
+    // The member's own language may have been set while the stored one was read. It wins, even if it's the one that the window started
+    // with.
     if (stored && !this.#isChosen) this.#activate(stored)
     else if (stored !== this.selectedLanguage) await this.#store()
   }
@@ -122,7 +123,7 @@ export class DefaultLanguageService {
     await this.settings.save({ id: GlobalSettingKey.LastUsedLocale, value: this.selectedLanguage, updated: DateTime.utc() })
   }
 
-  /** In one step, so that no screen draws a date in one language and its text in another. */
+  /** Changes texts and date formats in one transaction, so that no screen mixes two languages. */
   #activate(language: Locale) {
     runInAction(() => {
       this.selectedLanguage = language
@@ -132,7 +133,7 @@ export class DefaultLanguageService {
   }
 }
 
-/** Keeps the language of the screens and that of the member's profile the same, whichever changes. */
+/** Keeps the language of the screens and the language in the member's profile the same, whichever changes. */
 export class TranslationService {
   constructor(
     private readonly members: Pick<MemberService, 'current' | 'update' | 'updateFromWebService'>,
@@ -159,12 +160,12 @@ export class TranslationService {
     return this.defaultService.selectedLanguage
   }
 
-  /** Are there workout instructions in it? */
+  /** Tells whether workout instructions exist in the selected language. */
   get hasInstructionsForCurrentLanguage(): boolean {
     return hasInstructions(this.selectedLanguage)
   }
 
-  /** `persist` makes it the member's own language, also at the web service. */
+  /** Changes the language of the screens. `persist` also stores it in the member's profile, here and at the web service. */
   async changeLanguage(language: Locale, persist = true): Promise<void> {
     this.defaultService.changeLanguage(language)
     if (!persist) return
@@ -177,7 +178,7 @@ export class TranslationService {
     return this.defaultService.refreshLanguage()
   }
 
-  /** The member then gets the computer's language, or English if there are no translations into that. */
+  /** Removes the language from the member's profile. The member then gets the computer's language, or English if that isn't supported. */
   async resetLocale(): Promise<void> {
     this.defaultService.changeLanguage(Locale.English)
     await this.members.update({ locale: null })
@@ -196,7 +197,7 @@ export class TranslationService {
     this.#fetchTranslations(locale)
   }
 
-  /** Workouts come in English; their texts in other languages are rows of their own. */
+  /** Workouts come with English texts. Their translations are rows of their own, which the sync fetches. */
   #fetchTranslations(language: Locale) {
     if (language !== Locale.English) void this.syncService.syncTranslations()
   }

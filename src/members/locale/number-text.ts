@@ -1,5 +1,5 @@
 import { displayLanguage } from './catalog'
 
-/** With so many decimals, as the active language writes them. Observers follow another language at once. */
+/** Formats a number with exactly this many decimals in the active language. Observers run again when the language changes. */
 export const numberText = (value: number, decimals: number): string =>
   value.toLocaleString(displayLanguage(), { minimumFractionDigits: decimals, maximumFractionDigits: decimals })

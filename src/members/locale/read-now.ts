@@ -1,4 +1,6 @@
-/** What a file of ours says, at once. It comes from this computer, and a window can't draw anything before it has its texts. */
+/**
+ * Reads a file of the application synchronously. Windows need their texts before they can draw anything, and the file is on this computer.
+ */
 export function readNow(address: string): string {
   const request = new XMLHttpRequest()
   request.open('GET', address, false)

@@ -5,7 +5,7 @@ import { briefWeekdays, shortWeekdays } from './weekday-text'
 
 afterEach(() => i18n.activate(Locale.English))
 
-test('Each weekday has a name of its own that fits its column', () => {
+test('Each weekday has a distinct name that fits its column', () => {
   for (const locale of Object.values(Locale)) {
     i18n.activate(locale)
     expect(Math.max(...shortWeekdays().map((name) => name.length)), locale).toBeLessThan(5)

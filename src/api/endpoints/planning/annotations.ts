@@ -4,13 +4,15 @@ import { type Id, idsQuery, SyncEndpoint } from '../sync-endpoint'
 
 export type WebAnnotation = Record<string, any> & { id: string }
 
-/** Notes and time off, and what plans and stage races put on the calendar. */
+/** Notes, time off, and the marks that plans and stage races add to the calendar. */
 export class AnnotationsEndpoint extends SyncEndpoint<WebAnnotation> {
   constructor(http: HttpClient) {
     super(http, { path: 'v4/annotations', batch: { camelCase: true } })
   }
 
-  /** Time off may touch planned activities: they are named, and the custom plan that could be adapted. */
+  /**
+   * Saves an annotation. For time off, the answer also has the planned activities of these days, and the custom plan that could be adapted.
+   */
   async put(
     annotation: object,
     cancelToken?: CancellationToken,
@@ -22,7 +24,7 @@ export class AnnotationsEndpoint extends SyncEndpoint<WebAnnotation> {
     await this.deleteAt(`${this.path}?${idsQuery([ids].flat())}`, { cancelToken })
   }
 
-  /** Deletes those of one kind that belong to a plan. */
+  /** Deletes all annotations of this type that belong to the plan. */
   async deleteGroupedAnnotations(groupId: string, typeId: number, cancelToken?: CancellationToken): Promise<void> {
     await this.deleteAt(`${this.path}?groupId=${encodeURIComponent(groupId)}&typeId=${typeId}`, { cancelToken })
   }

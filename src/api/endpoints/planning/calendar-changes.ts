@@ -3,21 +3,21 @@ import type { CancellationToken } from '../../http/cancellation'
 import type { HttpClient } from '../../http/client'
 import { AnnotationsEndpoint, type WebAnnotation } from './annotations'
 
-/** Of a planned activity or a series. */
+/** A planned activity or a series of them, as JSON of the web service. */
 export type WebRecord = Record<string, any> & { Id: string }
 
-/** What else the service has changed on the calendar. */
+/** The changes that the service has made to the calendar besides the requested one. */
 export interface CalendarChangeSet {
   Activities?: WebRecord[] | { AddedOrModified: WebRecord[]; Deleted: string[] }
   Annotations: { AddedOrModified: WebAnnotation[]; Deleted?: string[] }
   Recurrences?: WebRecord[]
-  /** The plan that could be adapted to the change. Nothing, or only zeros, when there's none. */
+  /** The plan that could be adapted to the change. Absent, null or an id of zeros when there is none. */
   CustomPlanId?: string | null
-  /** Why annotations are missing. The change itself was made. */
+  /** The error that kept annotations from being fetched. The change itself succeeded. */
   annotationsError?: unknown
 }
 
-/** The service names changed annotations only by their ids. Here they take the place of the ids. */
+/** Fetches the changed annotations, because the service sends only their ids, and puts them in place of the ids. */
 export async function replaceAnnotations<Changes extends CalendarChangeSet>(
   http: HttpClient,
   changes: Changes,
@@ -43,5 +43,5 @@ async function annotationsOf(http: HttpClient, ids: string[], cancelToken?: Canc
   }
 }
 
-/** A day as the service takes it, which is the date that the time shows in its own zone. */
+/** Formats a day for the service: the date in the time's own zone, at midnight UTC. */
 export const midnight = (day: DateTime) => `${day.toISODate()}T00:00:00.000Z`

@@ -4,18 +4,18 @@ import type { HttpClient } from '../../http/client'
 import { ApiEndpoint, SyncEndpoint } from '../sync-endpoint'
 import { type CalendarChangeSet, midnight, replaceAnnotations, type WebRecord } from './calendar-changes'
 
-/** Changes whole weeks. */
+/** Moves, copies and clears whole weeks of the calendar. No screen uses it yet. */
 export class CalendarSchedulingEndpoint extends ApiEndpoint {
   constructor(http: HttpClient) {
     super(http, 'v1/calendarscheduling')
   }
 
-  /** Brings everything from a day on forward. */
+  /** Moves everything from this day on to an earlier date. */
   pullWeeks(startDate: DateTime, days: number, cancelToken?: CancellationToken) {
     return this.#put('pull', { startDate: midnight(startDate), days }, cancelToken)
   }
 
-  /** Puts everything from a day on off. */
+  /** Moves everything from this day on to a later date. */
   pushWeeks(startDate: DateTime, days: number, cancelToken?: CancellationToken) {
     return this.#put('push', { startDate: midnight(startDate), days }, cancelToken)
   }
@@ -28,7 +28,7 @@ export class CalendarSchedulingEndpoint extends ApiEndpoint {
     return this.#put('move', { oldDate: midnight(oldDate), newDate: midnight(newDate), days }, cancelToken)
   }
 
-  /** Both days are included. */
+  /** Clears the days from `startDate` to `endDate`, both included. */
   clear(startDate: DateTime, endDate: DateTime, cancelToken?: CancellationToken) {
     return this.#put(`clear?startDate=${midnight(startDate)}&endDate=${midnight(endDate)}`, {}, cancelToken)
   }
@@ -39,20 +39,20 @@ export class CalendarSchedulingEndpoint extends ApiEndpoint {
   }
 }
 
-/** Series of planned activities. */
+/** Series of planned activities that repeat. */
 export class CalendarRecurrencesEndpoint extends SyncEndpoint<WebRecord> {
   constructor(http: HttpClient) {
     super(http, { path: 'v2/calendarrecurrences' })
   }
 
-  /** Takes a new series, or one in place of that with its id. */
+  /** Creates a series, or replaces the one with the same id. */
   async post(series: object): Promise<WebRecord> {
     return (await this.http.post(this.path, series)).data
   }
 
   /**
-   * Ends the series and begins another with what changes from one of its days on; without `originalDate`, that of its template.
-   * Nothing may be left of the old one.
+   * Changes a series from one of its days on: the old series ends there, and a new one begins. Without `originalDate`, the change begins at
+   * the date of the series' template. If it begins at the first day, the old series is removed.
    */
   async putThisAndFuture(
     series: object,

@@ -5,7 +5,7 @@ import { ApiEndpoint } from '../sync-endpoint'
 import { midnight, replaceAnnotations } from './calendar-changes'
 import type { PlanChanges } from './plan-builder'
 
-/** How a plan could be adapted to what the member did. */
+/** The service's proposal how to adapt a plan to the rides that the member did. */
 export interface PlanAdaptations extends PlanChanges {
   CustomPlanId: string | null
   AdaptationType: number
@@ -14,7 +14,7 @@ export interface PlanAdaptations extends PlanChanges {
   DeletedPlannedActivitiesRampTestDays: unknown[]
 }
 
-/** The member's plans. */
+/** The member's custom plans. */
 export class CustomPlansClient extends ApiEndpoint {
   constructor(
     http: HttpClient,
@@ -23,12 +23,12 @@ export class CustomPlansClient extends ApiEndpoint {
     super(http, 'v1/customplans')
   }
 
-  /** They come in camel case. */
+  /** Returns the current plans; their names begin with small letters (camel case). */
   getCurrent(options?: GetOptions): Promise<Record<string, any>[]> {
     return this.#get('current', options)
   }
 
-  /** Puts the plan off by a week. */
+  /** Postpones the plan by a week. */
   testSkipPlanWeek(customPlanId: string) {
     return this.#put(`${encodeURIComponent(customPlanId)}/skip/7`)
   }
@@ -45,7 +45,7 @@ export class CustomPlansClient extends ApiEndpoint {
     await this.http.post(`${this.path}/accept-rpe-adaptation`, choice)
   }
 
-  /** The day is written like 2024/3/7. */
+  /** Rejects the proposed changes. `workoutDate` is written like "2024/3/7". */
   dismissAdaptations(proposal?: { originalWorkoutId: number; suggestedWorkoutId: number; workoutDate: string }) {
     return this.#put('adapt/dismiss', proposal)
   }
@@ -62,7 +62,7 @@ export class CustomPlansClient extends ApiEndpoint {
     return replaceAnnotations(this.http, await this.#get('adapt/status', { uncached: true }))
   }
 
-  /** What the newer model would adapt, in camel case. */
+  /** Returns the changes that the newer training model would propose, in camel case. */
   async newAdaptStatus(): Promise<Record<string, any> | null> {
     const path = 'adapt/new-status'
     try {
@@ -85,7 +85,7 @@ export class CustomPlansClient extends ApiEndpoint {
     return this.#get(`${encodeURIComponent(customPlanId)}/history/${encodeURIComponent(plannedActivityId)}`)
   }
 
-  /** The plan that holds any of these days; null when there's none. */
+  /** Returns the id of the plan that includes any of these days, or null when there is none. */
   async getOverlappingPlan(start: DateTime, end: DateTime): Promise<string | null> {
     return (await this.#get(`overlapping-plan?startDate=${midnight(start)}&endDate=${midnight(end)}`)).CustomPlanId
   }
@@ -99,13 +99,13 @@ export class CustomPlansClient extends ApiEndpoint {
   }
 }
 
-/** Plans of the catalogue. */
+/** Ready-made plans of the catalogue. */
 export class PlansEndpoint extends ApiEndpoint {
   constructor(http: HttpClient) {
     super(http, 'v2/plans')
   }
 
-  /** A plan with the rides that the member's calendar has for it now, in camel case. */
+  /** Returns the plan with the rides that the member's calendar now has for it, in camel case. */
   async getAdaptedAdHocPlan(planId: number): Promise<Record<string, any>> {
     return (await this.http.get(`${this.path}/adapted-ad-hoc-plan/${planId}`, { camelCase: true })).data
   }

@@ -4,14 +4,14 @@ import { ApiEndpoint } from '../sync-endpoint'
 import { AnnotationsEndpoint, type WebAnnotation } from './annotations'
 import { type CalendarChangeSet, midnight, replaceAnnotations, type WebRecord } from './calendar-changes'
 
-/** What the plan builder has found out from the member, with the races that the plan is for. */
+/** The member's answers in the plan builder, and the races that the plan prepares for. */
 export interface PlanBody {
   input: object
   activities: object[]
   stageEvents: object[]
   existingEvents: object[]
   existingStageEvents: object[]
-  /** From when on a plan changes. */
+  /** The date from which on an existing plan is changed. */
   editPhaseDate?: unknown
 }
 
@@ -19,7 +19,7 @@ export interface PlanChanges extends CalendarChangeSet {
   Activities: { AddedOrModified: WebRecord[]; Deleted: string[] }
 }
 
-/** Builds plans and changes them. */
+/** Creates and changes custom plans. */
 export class PlanBuilderEndpoint extends ApiEndpoint {
   constructor(http: HttpClient) {
     super(http, 'v2/planbuilder')
@@ -47,7 +47,7 @@ export class PlanBuilderEndpoint extends ApiEndpoint {
     return (await new AnnotationsEndpoint(this.http).getBatch(named.map(({ Id }) => Id))).models
   }
 
-  /** Whether a change of these days would keep the plan from being changed any more. */
+  /** Returns whether a change of these days would make the plan impossible to edit later. */
   async checkCustomPlanModification(firstDay: DateTime, lastDay?: DateTime): Promise<boolean> {
     const end = lastDay ? `&endDate=${lastDay.toISODate()}` : ''
     return (await this.#get(`check-custom-plan-modification?afterAndIncluding=${firstDay.toISODate()}${end}`)).WouldDisableModification
@@ -57,7 +57,7 @@ export class PlanBuilderEndpoint extends ApiEndpoint {
     return this.#get(`custom-plan?${planQuery(customPlanId)}`, options)
   }
 
-  /** A plan of the catalogue that the member has on the calendar. */
+  /** Returns a catalogue plan that is on the member's calendar. */
   fetchAdHocPlan(groupId: string, options?: GetOptions): Promise<{ CustomPlanId: string; Input: Record<string, any> }> {
     return this.#get(`ad-hoc-plan?plannedActivityGroupId=${encodeURIComponent(groupId)}`, options)
   }

@@ -8,9 +8,9 @@ import { type CalendarChangeSet, midnight, replaceAnnotations, type WebRecord } 
 export interface PlannedActivityChanges extends CalendarChangeSet {
   Activities: WebRecord[]
   PlannedActivityMetrics: WebRecord[]
-  /** The ride that was matched with the activity. */
+  /** The completed ride that was matched with the planned activity. */
   UpdatedWorkoutRecord: WebRecord | null
-  /** A race could become part of the plan in `CustomPlanId`. */
+  /** True when the activity is a race that could be added to the plan `CustomPlanId`. */
   CanAddToCustomPlan: boolean
   WouldExtendPlan: boolean
 }
@@ -30,7 +30,7 @@ export class PlannedActivitiesEndpoint extends SyncEndpoint<WebRecord> {
     return replaceAnnotations(this.http, changes ?? {}, cancelToken)
   }
 
-  /** Has another workout chosen, for so much time and such effort. */
+  /** Has the service choose another workout with this duration, zone and profile. */
   async updateAiProperties(
     choice: { PlannedActivityId: string; DurationInSeconds: number; Zone: number; ProfileId: number },
     cancelToken?: CancellationToken,
@@ -43,7 +43,7 @@ export class PlannedActivitiesEndpoint extends SyncEndpoint<WebRecord> {
     return (await this.http.put(`${this.path}/update-group-workout`, body, { cancelToken })).data
   }
 
-  /** As a preview it answers what the activity would become. */
+  /** Changes the type of a planned ride without a workout, for example to a group ride. `isPreview` only returns the result. */
   async toggleOpenType(
     id: string,
     rideType: RideType,
@@ -53,26 +53,26 @@ export class PlannedActivitiesEndpoint extends SyncEndpoint<WebRecord> {
     return (await this.http.post(`${this.path}/${encodeURIComponent(id)}/toggle/${rideType}`, isPreview, { cancelToken })).data
   }
 
-  /** Reveals the plan's next workout if it's time. */
+  /** Reveals the next hidden workout of the plan if its time has come. */
   async updateNextWorkoutStatus(planId: string, cancelToken?: CancellationToken): Promise<{ Activities: WebRecord[] }> {
     return (await this.http.put(`${this.path}/update-next-workout-status`, { planId }, { cancelToken })).data
   }
 }
 
-/** Plans of the catalogue and stage races. */
+/** Adds catalogue plans to the calendar, and deletes them and stage races. */
 export class PlannedActivityGroupsEndpoint extends ApiEndpoint {
   constructor(http: HttpClient) {
     super(http, 'v2/plannedactivitygroups')
   }
 
-  /** Puts a plan on the calendar, from a week on. */
+  /** Adds a catalogue plan to the calendar, beginning with this week. */
   async post(
     plan: {
       memberId: number
       planId: number
       startingWeek: DateTime
       trainingDays: unknown
-      /** Plans around time off. */
+      /** True when the plan should leave out the member's time off. */
       adaptForHiatus: boolean
       ftpEvaluationMode: number | null
     },

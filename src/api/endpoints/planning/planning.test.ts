@@ -17,14 +17,14 @@ import { PlannedActivitiesEndpoint, PlannedActivityGroupsEndpoint } from './plan
 const requests: string[] = []
 const { running } = serviceForTests({ log: (line) => requests.push(line) })
 const demoClient = () => clientFor(running().url, demoMember.username, demoMember.password)
-/** What the service was asked since the last look. */
+/** Returns the requests that the service got since the last call. */
 const asked = () => requests.splice(0).map((line) => line.split(' ').slice(1, 3).join(' '))
 
 /** Midnight in Auckland, which is still the day before in UTC. */
 const day = (date: string) => DateTime.fromISO(date, { zone: 'Pacific/Auckland' })
 const rideOn = (id: string, date: string) => plannedActivityToRecord(plannedRow(id, { date: day(date) }))
 
-test('a day stays the same day on its way to the service and back, whatever the zone', async () => {
+test('A day keeps its date on the way to the service and back, in any time zone', async () => {
   const activities = new PlannedActivitiesEndpoint(demoClient())
   const weeks = new CalendarSchedulingEndpoint(activities.http)
   const days = async () => {
@@ -36,7 +36,7 @@ test('a day stays the same day on its way to the service and back, whatever the 
   await weeks.pushWeeks(day('2026-03-04'), 7)
   expect(await days()).toEqual(['03-11', '03-13'])
   await weeks.pullWeeks(day('2026-03-11'), 7)
-  // Summer time ends in between.
+  // Summer time ends between these two dates.
   await weeks.copyWeeks(day('2026-03-02'), day('2026-04-06'), 7)
   await weeks.moveWeeks(day('2026-03-02'), day('2026-03-09'), 3)
   expect(await days()).toEqual(['03-06', '03-11', '04-08', '04-10'])
@@ -44,7 +44,7 @@ test('a day stays the same day on its way to the service and back, whatever the 
   expect(await days()).toEqual(['03-06', '04-10'])
 })
 
-test('a planned ride is previewed as another, changed and deleted, also when another computer has deleted it before', async () => {
+test("A planned ride can be previewed with another type, changed and deleted, even when it's already deleted", async () => {
   const activities = new PlannedActivitiesEndpoint(demoClient())
   const { Activities } = await activities.put(rideOn('c', '2026-05-04'))
   expect(Activities).toMatchObject([{ Id: 'c', Date: '2026-05-04T00:00:00.000Z' }])
@@ -57,7 +57,7 @@ test('a planned ride is previewed as another, changed and deleted, also when ano
   expect(await activities.get('c')).toBeUndefined()
 })
 
-test('a series is split at the day that was shown', async () => {
+test('A series is split at the requested day', async () => {
   const endpoint = new CalendarRecurrencesEndpoint(demoClient())
   const row = seriesRow('series', { startDate: day('2026-03-03'), endDate: day('2026-04-28') })
   const series = writeRecord(calendarRecurrenceFields, row)
@@ -69,7 +69,7 @@ test('a series is split at the day that was shown', async () => {
   })
 })
 
-test('changed annotations come whole; a change counts as made even if they do not come', async () => {
+test('Changed annotations are fetched completely, and a change succeeds even if that fails', async () => {
   const groups = new PlannedActivityGroupsEndpoint(demoClient())
   const plan = { memberId: 1001, planId: 101, startingWeek: day('2026-06-01'), trainingDays: null, adaptForHiatus: false }
   const add = () => groups.post({ ...plan, ftpEvaluationMode: null }, DateTime.utc())
@@ -89,7 +89,7 @@ test('changed annotations come whole; a change counts as made even if they do no
   expect((await annotations.getStubs()).models).toEqual([])
 })
 
-test('a plan with a race is built, found among the own ones, renamed and given another start', async () => {
+test('A plan with a race can be created, found, renamed and moved to another start', async () => {
   const builder = new PlanBuilderEndpoint(demoClient())
   const plans = new CustomPlansClient(builder.http, { log() {} })
   const none = { activities: [], stageEvents: [], existingEvents: [], existingStageEvents: [] }
@@ -105,7 +105,7 @@ test('a plan with a race is built, found among the own ones, renamed and given a
   expect(await plans.getCurrent()).toMatchObject([{ id: CustomPlanId, start: '2026-08-10T00:00:00.000Z' }])
 })
 
-test('ids stand in addresses as one piece', async () => {
+test('Special characters of ids are encoded in the addresses of requests', async () => {
   const asked: string[] = []
   const answer = async (path: string) => {
     asked.push(path)

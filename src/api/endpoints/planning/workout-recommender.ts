@@ -1,7 +1,7 @@
 import type { GetOptions, HttpClient } from '../../http/client'
 import { ApiEndpoint } from '../sync-endpoint'
 
-/** What the member could ride today. */
+/** Suggests workouts that the member could ride today. */
 export class WorkoutRecommenderEndpoint extends ApiEndpoint {
   constructor(http: HttpClient) {
     super(http, 'v2/pedalpick')
@@ -16,13 +16,13 @@ export class WorkoutRecommenderEndpoint extends ApiEndpoint {
   }
 }
 
-/** What could take a workout's place. */
+/** Suggests alternatives to a workout. */
 export class AlternateWorkoutsEndpoint extends ApiEndpoint {
   constructor(http: HttpClient) {
     super(http, 'v1/workoutrecommender')
   }
 
-  /** The ids of workouts of that level. */
+  /** Returns the ids of workouts with this progression level. */
   async getAlternateWorkouts(workoutId: number, progressionLevel: number, options?: GetOptions): Promise<number[]> {
     return (await this.http.get(`${this.path}/alternates/${workoutId}/${progressionLevel}/`, options)).data
   }
