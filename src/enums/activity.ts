@@ -18,7 +18,7 @@ export enum ActivityType {
   Rest = 32767,
 }
 
-/** What a metric row of a completed or planned activity holds. */
+/** The kinds of metrics that a completed or planned activity has. */
 export enum ActivityMetricType {
   Unknown = 0,
   PowerTss = 1,
@@ -69,14 +69,14 @@ export enum StressEstimateType {
   ETss = 3,
 }
 
-/** How far the web service has come with a completed activity. */
+/** How far the web service has processed a completed activity. */
 export enum ActivityProcessingStage {
   Created = 0,
   PersonalRecordsCreated = 1,
   Deleted = 2,
 }
 
-/** The kinds of workout in the catalogue, under the web service's ids. */
+/** The kinds of workout in the catalogue, with the ids of the web service. */
 export enum WorkoutType {
   Standard = 774,
   RaceSimulation = 775,
@@ -90,7 +90,7 @@ export enum WorkoutType {
   ActiveRecovery = 812,
 }
 
-/** The facts that an activity carries as texts. */
+/** Keys of additional facts about an activity, which are stored as texts. */
 export enum ActivityKey {
   ExcludeMlClassificationProcessing = 1,
   ExcludePauseDataProcessing = 2,

@@ -1,4 +1,4 @@
-/** Why a member can't have the FTP detected now. */
+/** Why a member can't have their FTP detected now. */
 export enum AiFtpUnavailableReason {
   Error = 0,
   InvalidDateOfBirth = 1,
@@ -9,7 +9,7 @@ export enum AiFtpUnavailableReason {
   AiFtpDelayed = 6,
 }
 
-/** Why the web service has looked for no new FTP after a ride. */
+/** Why the web service didn't look for a new FTP after a ride. */
 export enum DetectionUnavailableReason {
   CannotUseAiFtp = 0,
   WorkoutWasCutShort = 1,
@@ -19,7 +19,7 @@ export enum DetectionUnavailableReason {
   Unspecified = 5,
 }
 
-/** Why a detection is offered after a ride. */
+/** Why an FTP detection is offered after a ride. */
 export enum AiFtpDetectionReason {
   ItWasTime = 0,
   MaxedOutProgressionLevels = 1,

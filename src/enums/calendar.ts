@@ -1,4 +1,4 @@
-/** Events of priority A are the goals of plans. */
+/** The priority of an event. Those of priority A are the goals of plans. */
 export enum RacePriority {
   None = 0,
   C = 1,
@@ -6,13 +6,13 @@ export enum RacePriority {
   A = 3,
 }
 
-/** What a calendar recurrence repeats. */
+/** The kinds of calendar entry that can repeat. */
 export enum RecurrenceTemplateType {
   PlannedActivity = 0,
   Annotation = 1,
 }
 
-/** `Custom` is a flag that joins `Daily`, `Weekly` or `Monthly`. */
+/** How often a calendar entry repeats. `Custom` is a flag, combined with `Daily`, `Weekly` or `Monthly`. */
 export enum RecurType {
   NoRepeat = 0,
   Daily = 1,
@@ -24,7 +24,7 @@ export enum RecurType {
   CustomMonthly = 12,
 }
 
-/** How much of a series an edit of one of its days changes. */
+/** Which days of a repeating calendar entry an edit changes. */
 export enum RecurrenceEditScope {
   New = 0,
   ThisOnly = 1,
@@ -32,7 +32,7 @@ export enum RecurrenceEditScope {
   EndSeries = 3,
 }
 
-/** Flags: Monday and Thursday are 9. */
+/** Weekdays as bit flags: Monday and Thursday together are 9. */
 export enum WeekDays {
   None = 0,
   Monday = 1,
@@ -54,7 +54,10 @@ export enum DayOfWeek {
   Sunday = 6,
 }
 
-/** The discipline of an event (0 to 16) or the kind of a custom plan (17 to 47). The overview entry of a stage race is shown and never ridden. */
+/**
+ * The discipline of an event (0 to 16) or the kind of a custom plan (17 to 47). `DISPLAY_ONLY_STAGE_RACE` is the overview entry of a stage
+ * race, which is never ridden.
+ */
 export enum CustomPlanDiscipline {
   DISPLAY_ONLY_STAGE_RACE = -3,
   UNSPECIFIED_EVENT_TYPE = -2,
@@ -122,7 +125,7 @@ export enum AnnotationType {
   PlanWeek = 10,
 }
 
-/** Days on which the member doesn't train. */
+/** Annotations for days on which the member doesn't train. */
 export const timeOffAnnotations: readonly AnnotationType[] = [AnnotationType.Sickness, AnnotationType.Injury, AnnotationType.TimeOff]
 
 export const triathlons: readonly CustomPlanDiscipline[] = [
@@ -133,7 +136,7 @@ export const triathlons: readonly CustomPlanDiscipline[] = [
   CustomPlanDiscipline.OffRoadTriathlon,
 ]
 
-/** What a plan or a stage race puts on the calendar. */
+/** Annotations that a plan or a stage race puts on the calendar. */
 export const planAnnotations: readonly AnnotationType[] = [
   AnnotationType.PlanWeek,
   AnnotationType.PlanStart,
@@ -149,7 +152,7 @@ export const planStartAnnotations: readonly AnnotationType[] = [
   AnnotationType.StageRace,
 ]
 
-/** The colour that a new annotation of each kind takes. */
+/** Colours of new annotations, by their kind. */
 export enum AnnotationColorId {
   Note = 1,
   Sickness = 9,

@@ -1,23 +1,23 @@
-/** How much training a day bears. */
+/** How much training the member can take on a day. */
 export enum DayColor {
   Green = 0,
   Yellow = 1,
-  /** Rest, or something very easy. */
+  /** The member should rest or ride very easily. */
   Red = 2,
 }
 
-/** What the web service would adapt a plan to. */
+/** Why the web service suggests adapting a plan. */
 export enum AdaptationType {
   None = 0,
   MissedWorkouts = 1,
   RebuildPlan = 2,
 }
 
-/** What the newer model has to say about the next workout. */
+/** What the newer recommendation model suggests for the next workout. */
 export enum RpeModelAnswer {
-  /** A workout was hidden so far, and there's a better one to show in its place. */
+  /** Reveals a better workout in place of one that was hidden so far. */
   RpeReveal = 0,
-  /** The member may take another workout. */
+  /** Offers the member another workout. */
   RpeAdaptation = 1,
 }
 
@@ -30,7 +30,7 @@ export enum RelativeComparison {
   Ideal = 4,
 }
 
-/** Whether workouts could be compared, or why not. */
+/** Whether two workouts could be compared, or why not. */
 export enum ComparisonStatus {
   Success = 0,
   Failure = 1,

@@ -1,4 +1,4 @@
-/** What a device measures. `Wattloom` is power estimated from speed. */
+/** The kinds of sensor. `Wattloom` is power estimated from speed. */
 export enum SensorType {
   None = 0,
   Cadence = 1,
@@ -18,7 +18,7 @@ export enum TrainerMode {
   Sim = 4,
 }
 
-/** The level of a trainer's standard mode. */
+/** The resistance level of a trainer in its standard mode. */
 export enum StandardLevel {
   None = 0,
   One = 1,

@@ -1,4 +1,4 @@
-/** The languages of the application, under the codes that rows and the web service carry. */
+/** The languages of the application, with the codes that the database and the web service use. */
 export enum Locale {
   Chinese = 'zh-CN',
   ChineseTraditional = 'zh-TW',
@@ -16,7 +16,7 @@ export enum Locale {
   Spanish = 'es-ES',
 }
 
-/** The languages that have workout instructions, in the order in which they are offered. */
+/** Languages in which workouts have instructions, in the order in which they are offered. */
 export const SupportedLanguages: readonly Locale[] = [
   Locale.English,
   Locale.Spanish,

@@ -1,4 +1,4 @@
-/** Why the web service or the member chose the workout of a planned activity or a ride. */
+/** Why a workout was chosen for a planned activity or a ride, by the web service or by the member. */
 export enum RecommendationReason {
   WorkoutMissingFromCache = 0,
   IgnoredWorkoutDoNotAdapt = 1,
@@ -40,7 +40,7 @@ export enum RecommendationReason {
   AthleteSelected = 37,
 }
 
-/** Why a planned activity was changed from what the plan held. */
+/** Why a planned activity was changed from the original plan. */
 export enum AdaptationReason {
   YellowDay = 0,
   RedDay = 1,
@@ -52,7 +52,7 @@ export enum AdaptationReason {
   AiFailedHardAiFtp = 7,
 }
 
-/** Whether the member sees a planned activity yet. */
+/** Whether the member can see a planned activity yet. */
 export enum PlannedActivityStatus {
   Revealed = 0,
   RevealedUnnotified = 1,
@@ -60,7 +60,7 @@ export enum PlannedActivityStatus {
   NoExternalSync = 4,
 }
 
-/** How a planned activity is ridden that isn't a structured workout. */
+/** The kind of a planned ride without a structured workout. */
 export enum OpenType {
   None = 0,
   GroupRide = 1,
@@ -68,7 +68,7 @@ export enum OpenType {
   ZwiftRace = 3,
 }
 
-/** What members choose between for a planned ride: a workout in the application or outside, or a ride without one. */
+/** Ways to do a planned ride: with a workout, in the application or outside, or without a workout. */
 export enum RideType {
   GFIndoor = 0,
   GFOutdoor = 1,
@@ -77,7 +77,7 @@ export enum RideType {
   ZwiftRace = 4,
 }
 
-/** What a group of planned activities is. */
+/** The kinds of plans and events that group planned activities. */
 export enum PlanKind {
   Plan = 0,
   CustomPlan = 1,
@@ -97,7 +97,7 @@ export enum DayIntensity {
   HardRide = 'HardRide',
 }
 
-/** The phases of a training plan, in the order in which they came to be. */
+/** The phases of a training plan. Their numbers aren't their order: `Base3` was added last. */
 export enum TrainingPhase {
   Base1 = 0,
   Base2 = 1,
@@ -106,19 +106,19 @@ export enum TrainingPhase {
   Base3 = 4,
 }
 
-/** What a plan has on a day: a workout, or one that wakes the legs before a race. */
+/** The kinds of workout in a plan. An opener is a short workout that prepares the legs for a race. */
 export enum PlanItemType {
   PlanWorkout = 0,
   Opener = 1,
 }
 
-/** How a plan finds out the member's FTP: from their rides, or with tests. */
+/** How a plan determines the member's FTP: from their rides, or with tests. */
 export enum FtpEvaluationMode {
   Automatic = 0,
   Testing = 1,
 }
 
-/** What members say of their experience with training. */
+/** How much experience in training members say that they have. */
 export enum ExperienceLevel {
   Low = 1,
   Mid = 2,

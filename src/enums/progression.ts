@@ -1,4 +1,4 @@
-/** The training zones, under the web service's ids. `Missing` stands for a workout without a zone. */
+/** The training zones, with the ids of the web service. `Missing` stands for a workout without a zone. */
 export enum ProgressionId {
   Endurance = 33,
   Tempo = 16,
@@ -10,7 +10,7 @@ export enum ProgressionId {
   Missing = 1001,
 }
 
-/** What the efforts of a workout look like: its `profileId`. */
+/** The shape of a workout's efforts, such as ramps or bursts. Workouts refer to it by `profileId`. */
 export enum WorkoutTypeCategory {
   Attacks = 1,
   SustainedPower = 2,
@@ -39,7 +39,7 @@ export enum WorkoutRecommendation {
   Recovery = 6,
 }
 
-/** How a ride went; the survey after it is chosen by this. */
+/** How a ride went. Decides which survey the member gets after it. */
 export enum WorkoutRecordMlClassificationType {
   Pass = 0,
   SuperPass = 1,

@@ -1,4 +1,4 @@
-/** The outside services that workouts go to and rides come from. */
+/** Outside services that receive workouts or send rides. */
 export enum ExternalService {
   Garmin = 0,
   Strava = 1,
@@ -15,7 +15,7 @@ export enum ExternalService {
   Apple = 13,
 }
 
-/** How a member has connected an outside service. */
+/** The way in which a member signed in to an outside service. */
 export enum ProviderAuthentication {
   None = 0,
   Identity = 1,
@@ -34,13 +34,13 @@ const activityProviders = [
 const pushProviders = [ExternalService.Garmin, ExternalService.Wahoo, ExternalService.Hammerhead]
 const displayedProviders = [...pushProviders, ExternalService.Zwift]
 
-/** A number in the text is no name, though the enumeration has it as a key. */
+/** The service with this name. "3" gives undefined, although the compiled enumeration has numbers as keys. */
 export const externalServiceByName = (name: string): ExternalService | undefined => {
   const service = Object.hasOwn(ExternalService, name) ? ExternalService[name as keyof typeof ExternalService] : undefined
   return typeof service === 'number' ? service : undefined
 }
 
-/** The connected services that take planned workouts or bring activities, in the order of the names. */
+/** The connected services that take planned workouts or bring activities, in the order of `names`. */
 export const connectedActivityProviders = (names: readonly string[]): ExternalService[] =>
   names.flatMap((name) => externalServiceByName(name) ?? []).filter((service) => activityProviders.includes(service))
 
@@ -50,7 +50,7 @@ export const workoutPushProviders = (services: readonly ExternalService[]): Exte
 export const externalServiceDisplayName = (service: ExternalService): string =>
   displayedProviders.includes(service) ? ExternalService[service] : 'Unknown Provider'
 
-/** Which records and features a client understands. */
+/** Steps in the development of clients. A higher one understands more records and features. */
 export enum ClientSupportLevel {
   Default = 0,
   RampTest = 1,
@@ -66,7 +66,7 @@ export enum ClientSupportLevel {
   CanUseAiFtpV2 = 107,
 }
 
-/** What this application understands; every request tells the web service. */
+/** The support level of this application, which every request sends to the web service. */
 export const clientSupportLevel = ClientSupportLevel.CanUseAiFtpV2
 
 /** The messages of the web service's real-time hub. */
@@ -122,7 +122,7 @@ export enum SyncServiceState {
   Productive = 2,
 }
 
-/** How far a request is that a store or screen waits for. */
+/** The state of a request that a store or screen waits for. */
 export enum RequestStatus {
   None = 0,
   Pending = 1,

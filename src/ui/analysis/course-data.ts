@@ -5,7 +5,7 @@ import type { CoursePoint } from '../../domain/workouts/workout-text'
 
 const bySecond = bisector<CoursePoint, number>(({ seconds }) => seconds)
 
-/** What the course asks for at a second, in percent of FTP. A step counts from its second on. Null where there's no course. */
+/** Target of the course at a second, in percent of FTP, or null beyond its end. Where the target jumps, the new value counts. */
 export function plannedEffortAt(course: readonly CoursePoint[], second: number): number | null {
   const at = bySecond.right(course, second)
   const before = course[at - 1] ?? { seconds: 0, ftpPercent: 0 }
@@ -15,10 +15,10 @@ export function plannedEffortAt(course: readonly CoursePoint[], second: number):
   return before.ftpPercent + slope * (second - before.seconds)
 }
 
-/** A road that steep is an error of the device. */
+/** Grades from here on (45 %) are errors of the device and count as 0. */
 const steepest = 0.45
 
-/** Of the road at the second with that index, in percent: the mean of the steps between it and the two seconds on each side. */
+/** Grade of the road at the second with this index, in percent: the mean over the two seconds before and the two after it. */
 export function gradeAt(seconds: readonly RideSecond[], index: number): number | null {
   const { altitude, distance } = seconds[index]!
   const around = seconds.slice(Math.max(0, index - 2), index + 3)

@@ -8,7 +8,7 @@ import { importedInterval, SceneFocus, sceneRun, sceneSwim } from './scene-activ
 const cells = (container: Element, row: number) =>
   [...container.querySelectorAll(`tbody tr:nth-child(${row}) td`)].map((cell) => cell.textContent)
 
-test('An interval of a ride is shown while it is pointed at and once it is picked; a second click ends it', async () => {
+test('An interval of a ride is highlighted while it is pointed at and once it is picked; a second click ends it', async () => {
   const isAtLight = (tick: number) => tick >= 700 && tick < 720
   const workoutData = Array.from({ length: 1201 }, (_, tick) => ({
     ...emptySecond(tick),
@@ -37,13 +37,13 @@ test('An interval of a ride is shown while it is pointed at and once it is picke
   expect(shown()).toEqual([null, null, null, null])
 })
 
-test('A ride of one interval shows that', async () => {
+test('A ride with a single interval shows that interval', async () => {
   const focus = Object.assign(new SceneFocus(), { workoutData: [], intervals: [importedInterval('Workout', 0, 60)] })
   const { container } = await renderScene(() => <RideIntervalsTable pageViewModel={focus} />)
   expect(cells(container, 1)[0]).toBe('Workout')
 })
 
-test('A run tells pace, distance and the steps of both feet, and its power if there is any', async () => {
+test('A run shows pace, distance and the steps of both feet, and its power if there is any', async () => {
   const run = sceneRun()
   const { container, rerender } = await renderScene(() => <RunIntervalsTable pageViewModel={run} />)
   expect(cells(container, 2)).toEqual(['Interval 2', '0:05:00', '289', '4:30 /km', '170', '174', '1.11 km', '0:05:00', '0:10:00'])
@@ -52,7 +52,7 @@ test('A run tells pace, distance and the steps of both feet, and its power if th
   expect(cells(container, 2).slice(0, 3)).toEqual(['Interval 2', '0:05:00', '7:15 /mi'])
 })
 
-test('The longest of 23 laps comes first, measured as the pool is', async () => {
+test('The longest of 23 laps comes first, in the unit of the pool', async () => {
   const { container, getByRole } = await renderScene(() => <LapsTable pageViewModel={sceneSwim()} />)
   expect(cells(container, 10)[0]).toBe('Lap 10')
   await getByRole('button', { name: 'Distance' }).click()

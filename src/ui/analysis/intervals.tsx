@@ -19,7 +19,7 @@ interface IntervalsModel extends IntervalFocus {
 
 type Interval = IntervalSummary & { figures: StretchFigures }
 
-/** The intervals of a ride. Without the first one, which is the whole ride, unless there is no other. */
+/** The intervals of a ride. The first one is the whole ride, and left out unless it's the only one. */
 export const RideIntervalsTable = observer(function RideIntervalsTable({ pageViewModel: model }: { pageViewModel: IntervalsModel }) {
   const { workoutData, intervals } = model
   const rows = useMemo(() => intervalRows(workoutData, intervals?.slice(intervals.length > 1 ? 1 : 0)), [workoutData, intervals])
@@ -31,7 +31,7 @@ interface RunModel extends IntervalsModel {
   readonly type: number
 }
 
-/** The intervals of a run, by pace. */
+/** The intervals of a run, with their pace. */
 export const RunIntervalsTable = observer(function RunIntervalsTable({ pageViewModel: model }: { pageViewModel: RunModel }) {
   const { workoutData, intervals, type, isMetric } = model
   const rows = useMemo(() => intervalRows(workoutData, intervals, type), [workoutData, intervals, type])
@@ -43,7 +43,7 @@ interface LapsModel {
   readonly swimUnitIsMetric: boolean
 }
 
-/** The laps that a device has counted. A click only marks one. */
+/** The laps that a device has counted. A click only highlights the row. */
 export const LapsTable = observer(function LapsTable({ pageViewModel: model }: { pageViewModel: LapsModel }) {
   const { calculatedIntervals: laps, swimUnitIsMetric } = model
   const [selected, setSelected] = useState<LapFigures | null>(null)
@@ -72,7 +72,7 @@ interface IntervalsTableProps {
   sortedBy: string
 }
 
-/** Chart and map show the interval under the pointer, and keep the one that was picked. */
+/** A table of intervals. Chart and map highlight the selected interval and the one under the pointer. */
 const IntervalsTable = observer(({ focus, ...table }: IntervalsTableProps) => {
   const isSelected = ({ start, end }: Interval) => start === focus.startTick && end === focus.endTick
   return (
@@ -90,10 +90,10 @@ const IntervalsTable = observer(({ focus, ...table }: IntervalsTableProps) => {
   )
 })
 
-/** "0:07:30" */
+/** Formats seconds as "0:07:30". */
 const hoursText = (seconds: number) => formatDuration(Duration.fromMillis(1000 * seconds), 'h:mm:ss')
 
-/** The very first second has a text, too. */
+/** A column of times. It has a `text`, as the table would show a time of 0 as "---". */
 const timeColumn = <Row,>(id: string, heading: string, value: (row: Row) => number, textOf = hoursText): TableColumn<Row> => ({
   id,
   heading,
@@ -101,7 +101,7 @@ const timeColumn = <Row,>(id: string, heading: string, value: (row: Row) => numb
   text: (row) => textOf(value(row)),
 })
 
-/** Sorted by what can be read: the fastest has the fewest minutes. */
+/** A column of paces. Sorts by the displayed minutes, so the fastest has the smallest value. */
 const paceColumn = <Row,>(kind: SpeedKind, isMetric: boolean, speedOf: (row: Row) => number | null): TableColumn<Row> => ({
   id: 'pace',
   heading: messages.pace,

@@ -28,17 +28,17 @@ async function showChart(props: Partial<Parameters<typeof ProgressionLevelsChart
   return { bars, tooltipOf }
 }
 
-test('A workout stands over the own level of the member, with what it may bring', async () => {
+test('The levels of a workout are shown over those of the member, with the expected increase', async () => {
   const { tooltipOf } = await showChart()
   expect(await tooltipOf(ProgressionId.Threshold)).toEqual(['Current Rider Level:4.5', 'Workout Target:5.2', 'Expected Increase:+0.7'])
 })
 
-test('A workout that has nothing of a zone has no level there', async () => {
+test('A zone that a workout does not train has no level', async () => {
   const { tooltipOf } = await showChart()
   expect(await tooltipOf(ProgressionId.Tempo)).toEqual(['Current Rider Level:4.5', 'Workout Target:– –'])
 })
 
-test('A ride tells what was done of its target, and to some members nothing else', async () => {
+test('A ride shows what was achieved of its target, and to some members nothing else', async () => {
   const data = [{ ...threshold, workoutTarget: 6 }]
   const ride = await showChart({ data, isRide: true, showWorkoutTarget: true, hasWorkoutScoringRole: true })
   expect(ride.bars(ProgressionId.Threshold)).toHaveLength(2)

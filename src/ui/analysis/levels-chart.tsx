@@ -17,19 +17,19 @@ import { levelMessages as messages } from './messages'
 
 interface ProgressionLevelsChartProps {
   data: readonly ZoneLevelRow[]
-  /** The levels are those that a ride has reached, and not those of a workout to come. */
+  /** True if the levels were reached in a ride, false if they are those of a workout to come. */
   isRide?: boolean
-  /** Marks what the workout has asked for. */
+  /** Marks the level that the workout asked for. */
   showWorkoutTarget?: boolean
   showAchievedLevels?: boolean
-  /** These members' own levels don't stand beside those of a ride. */
+  /** Hides the member's own levels in the chart of a ride. */
   hasWorkoutScoringRole?: boolean
   isLoading?: boolean
-  /** In watts. */
+  /** The FTP in watts that the levels are based on. */
   ftpValue?: number
 }
 
-/** The levels of a workout or a ride in each zone, over the member's own. */
+/** The levels of a workout or a ride in each zone, compared with the member's own. */
 export const ProgressionLevelsChart = observer(function ProgressionLevelsChart(props: ProgressionLevelsChartProps) {
   const { isRide = false, showWorkoutTarget = false, showAchievedLevels = true, hasWorkoutScoringRole = false, isLoading, ftpValue } = props
   const { mode } = currentTheme()
@@ -116,7 +116,7 @@ export const ProgressionLevelsChart = observer(function ProgressionLevelsChart(p
 })
 
 interface LineProps {
-  /** A message. */
+  /** The label's text before translation. */
   label: string
   mark: 'red3' | 'grey6' | 'grey8' | 'line'
   level: number

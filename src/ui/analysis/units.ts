@@ -8,13 +8,13 @@ import { units } from './messages'
 
 interface UnitOptions {
   decimals?: number
-  /** Some places name the unit elsewhere. */
+  /** False leaves out the unit, where a heading names it already. */
   hasUnit?: boolean
-  /** 0 was measured. Otherwise it stands for nothing. */
+  /** True if 0 is a measured value. Otherwise 0 is shown as missing. */
   isMeasured?: boolean
 }
 
-/** For what wasn't measured. */
+/** Text shown for a value that wasn't measured. */
 export const missingText = '---'
 
 const texts: Record<DistanceKind | SpeedKind, [metric: string, other: string]> = {
@@ -27,25 +27,25 @@ const texts: Record<DistanceKind | SpeedKind, [metric: string, other: string]> =
   'sec-per-500': [units.per500Metres, units.per500Yards],
 }
 
-/** "12.4 km" */
+/** A distance with its unit, such as "12.4 km". */
 export function distanceText(kind: DistanceKind, metres: number | null | undefined, isMetric: boolean, options?: UnitOptions): string {
   return metres || (metres === 0 && options?.isMeasured)
     ? withUnit(kind, distanceIn(kind, metres, isMetric), isMetric, options)
     : missingText
 }
 
-/** "32.4 kph", or the pace "4:41 /km". Takes m/s. */
+/** Formats a speed in m/s as "32.4 kph", or as a pace such as "4:41 /km". */
 export function speedText(kind: SpeedKind, speed: number | null | undefined, isMetric: boolean, options?: UnitOptions): string {
   const value = speed ? speedIn(kind, speed, isMetric) : null
   if (!value) return missingText
   return withUnit(kind, kind === 'kph-mph' ? value : minutesText(value), isMetric, options)
 }
 
-/** Watches count the steps of one foot, runners those of both. */
+/** The cadence as members know it. Watches count the steps of one foot, runners those of both. */
 export const shownCadence = (cadence: number | null, type: number): number | null =>
   cadence && (type === ActivityType.Running ? 2 * cadence : cadence)
 
-/** "4:41" */
+/** Formats seconds as "4:41". */
 export const minutesText = (seconds: number): string => formatDuration(Duration.fromMillis(1000 * Math.round(seconds)), 'm:ss')
 
 function withUnit(

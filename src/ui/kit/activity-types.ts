@@ -5,21 +5,21 @@ import { activityLabels, activityNouns, importedKinds, sportNames } from './mess
 const { Cycling, Running, Swimming, Walking, Hiking, Skiing, Golf, Rowing, Kayaking } = ActivityType
 const { StrengthTraining, Yoga, StandUpPaddleBoarding, Transition, Other, Unknown } = ActivityType
 
-/** All lower, each word with a capital, or only the first one. */
+/** Capital letters of a text: none, one for each word, or only the first. */
 export type CaseStyle = 'lcase' | 'title' | 'cap-first'
 
-/** What one such activity is called: "run". */
+/** The noun for one activity of this type, such as "run". */
 export const activityTypeNameLower = (type: ActivityType) => casedMessage(activityNouns[type] ?? activityNouns[Unknown])
 
-/** What the sport is called: "Running". */
+/** The name of the sport, such as "Running". */
 export const activityTypeName = (type: ActivityType) => casedMessage(sportNames[type] ?? sportNames[Unknown])
 
-/** What an activity was. The sports as devices and services name them tell some apart that share a type. */
+/** The name of an activity's kind. `sport` and `subSport`, as devices and services send them, tell e-bike rides from rides. */
 export function activityTypeDisplayName(type: ActivityType, sport?: string | null, subSport?: string | null): string {
   return translate(importedKindOf(type, sport, subSport) ?? activityLabels[type] ?? activityLabels[Other])
 }
 
-/** Null for an activity that is no more than its type says. */
+/** The name of a special kind of activity, such as snowboarding for `Skiing`, or null if there is none. */
 export function importedKindOf(type: ActivityType, sport?: string | null, subSport?: string | null): string | null {
   const { eBike, backcountry, nordicSki, snowboard } = importedKinds
   const names = `${sport ?? ''} ${subSport ?? ''}`.toLowerCase()
@@ -30,7 +30,7 @@ export function importedKindOf(type: ActivityType, sport?: string | null, subSpo
   return names.includes('snowboard') ? snowboard : null
 }
 
-/** The translated text, in the case that the place for it needs. */
+/** Returns a function that translates the message and sets its capital letters. */
 export const casedMessage = (message: string) => (style?: CaseStyle) => {
   const text = translate(message)
   const language = displayLanguage()
@@ -40,7 +40,7 @@ export const casedMessage = (message: string) => (style?: CaseStyle) => {
   return style === 'cap-first' ? capitalized(text) : text
 }
 
-// What is measured
+// Metrics of each sport
 
 const onFoot = [Running, Hiking, Walking, Transition]
 
@@ -53,10 +53,10 @@ export const usesStrokeCadence = (type: ActivityType) => [Swimming, Rowing, Kaya
 
 export const hasCadenceMetrics = (type: ActivityType) => type === Cycling || onFoot.includes(type) || usesStrokeCadence(type)
 
-/** Time for a distance, in place of speed. */
+/** True for sports that show pace (time for a distance) instead of speed. */
 export const usesPace = (type: ActivityType) => [...onFoot, Swimming, Rowing, StandUpPaddleBoarding].includes(type)
 
 export const usesSpeed = (type: ActivityType) => ![Golf, StrengthTraining, Yoga].includes(type)
 
-/** Sports beside riding, running, swimming and strength training. */
+/** Sports other than riding, running, swimming and strength training. */
 export const secondaryActivityTypes = [Walking, Hiking, Skiing, Golf, Rowing, Yoga, StandUpPaddleBoarding, Kayaking, Other]

@@ -10,7 +10,7 @@ test.each<[string, ButtonProps, number]>([
   ['with an action, of type submit', { onClick: () => {}, type: 'submit' }, 2],
   ['that is busy', { isLoading: true }, 0],
   ['that is disabled', { disabled: true }, 0],
-])('A button %s sends the form around it as often as it should', async (_, props, times) => {
+])('A button %s submits the form around it as often as it should', async (_, props, times) => {
   const submit = vi.fn((event: React.FormEvent) => event.preventDefault())
   const screen = await renderScene(() => (
     <form onSubmit={submit}>
@@ -23,7 +23,7 @@ test.each<[string, ButtonProps, number]>([
   expect(submit).toHaveBeenCalledTimes(times)
 })
 
-test('A busy button keeps its size and name, looks awake and hears nobody', async () => {
+test('A busy button keeps its size and name, does not look disabled and ignores clicks', async () => {
   const onClick = vi.fn()
   const screen = await renderScene(() => (
     <Button onClick={onClick} isLoading={false}>
@@ -54,7 +54,7 @@ test.each([
   ['small', 24, 10],
   ['medium', 34, 14],
   ['large', 44, 18],
-] as const)('A square %s button measures %i px, its icon %i px', async (level, size, iconSize) => {
+] as const)('A square %s button is %i px wide, and its icon %i px', async (level, size, iconSize) => {
   const { container } = await renderScene(() => (
     <Button level={level} isSquare aria-label="Add">
       <PlusIcon />
@@ -70,7 +70,7 @@ test.each([
 test.each([
   [767, true],
   [768, false],
-])('In a window of %i px, a button for phones fills its row: %s', async (width, isFull) => {
+])('In a window of %i px, a button with `fullWidthMobile` fills its row: %s', async (width, isFull) => {
   await page.viewport(width, 400)
   const screen = await renderScene(() => <Button fullWidthMobile>Save</Button>)
   expect(screen.getByRole('button').element().clientWidth === width - 48).toBe(isFull)
@@ -88,7 +88,7 @@ test('An icon in a button keeps the colour and size that it was given, and the b
     expect(element.getBoundingClientRect()).toMatchObject({ width: 72, height: 72 })
 })
 
-test('The keyboard shows the focus ring, and a click none', async () => {
+test('A button shows the focus ring after a key, but not after a click', async () => {
   const screen = await renderScene(() => (
     <>
       <Button onClick={() => {}}>First</Button>
@@ -102,7 +102,7 @@ test('The keyboard shows the focus ring, and a click none', async () => {
   expect(outline('Second')).toBe('solid')
 })
 
-test('With a target, a button is a link unless it is told what to be', async () => {
+test('A button with an address is a link, unless `tag` says otherwise', async () => {
   const { container } = await renderScene(() => (
     <>
       <Button href="https://glimmerfenn.example/">Link</Button>

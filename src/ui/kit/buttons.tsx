@@ -25,7 +25,7 @@ export const buttonReset: CSSObject = {
   transition: `all 200ms ease-out,${focusRingTransitions}`,
 }
 
-/** Links drawn as buttons have the attribute only. */
+/** Style of disabled buttons. Checks the attribute, as links drawn as buttons never match `:disabled`. */
 export const disabledLook: CSSObject = { '&[disabled]': { cursor: 'not-allowed', opacity: 0.45 } }
 
 export const linkReset: CSSObject = {
@@ -37,7 +37,7 @@ export const linkReset: CSSObject = {
   '&:hover, &:focus': { color: 'inherit', textDecoration: 'none' },
 }
 
-/** Duration and easing are up to its user. */
+/** Fade-in animation. Duration and easing are set where it's used. */
 export const fadeIn = keyframes({ from: { opacity: 0 }, to: { opacity: 1 } })
 
 type ButtonVariant = 'primary' | 'secondary' | 'overlay' | 'temp'
@@ -46,18 +46,18 @@ type ButtonLevel = 'small' | 'medium' | 'large'
 interface ButtonLook {
   variant?: ButtonVariant
   level?: ButtonLevel
-  /** For an icon alone, which needs an `aria-label`. */
+  /** Makes the button a square for a single icon, which needs an `aria-label`. */
   isSquare?: boolean
   stretch?: 'auto' | 'wide' | 'fullWidth'
-  /** As wide as its container on phones. */
+  /** Makes the button as wide as its container on phones. */
   fullWidthMobile?: boolean
-  /** True shows a spinner in place of the label, and nothing activates the button. */
+  /** Shows a spinner in place of the label and ignores clicks and keys. */
   isLoading?: boolean
 }
 
 export interface ButtonProps extends ButtonLook, ComponentPropsWithRef<'button'> {
   tag?: ElementType
-  /** Makes it a link. */
+  /** Turns the button into a link to this address. */
   href?: string
 }
 
@@ -67,7 +67,7 @@ const sizes = {
   large: { height: 44, padding: 20, fontSize: '1.9rem', icon: 18 },
 }
 
-/** With `onClick` it never submits the form around it, unless its `type` says so. */
+/** A button. With `onClick` it doesn't submit the form around it, unless `type` says so. */
 export function Button({
   variant = 'primary',
   level = 'medium',
@@ -81,7 +81,7 @@ export function Button({
 }: ButtonProps) {
   const element = tag ?? (props.href ? 'a' : 'button')
   const activate = (event: MouseEvent<HTMLButtonElement>) => {
-    // Enter and forms reach a busy button too, and a link knows no `disabled`.
+    // Enter and form submission reach a busy button too, and links ignore `disabled`.
     if (isLoading || disabled) event.preventDefault()
     else onClick?.(event)
   }
@@ -107,7 +107,9 @@ export function Button({
   )
 }
 
-/** Only a text in an element of its own can end with an ellipsis. Texts without an element between them are one. */
+/**
+ * Wraps each part of a label in an element, as only text in an element of its own can end with an ellipsis. Adjacent texts stay together.
+ */
 function partsOf(children: ReactNode) {
   const parts: ReactNode[][] = []
   let last: ReactNode
@@ -116,7 +118,7 @@ function partsOf(children: ReactNode) {
     else parts.push([child])
     last = child
   }
-  // biome-ignore lint/suspicious/noArrayIndexKey: a part is its place.
+  // biome-ignore lint/suspicious/noArrayIndexKey: a part has no other key.
   return parts.map((part, index) => <Part key={index}>{part}</Part>)
 }
 
@@ -165,7 +167,7 @@ const ButtonElement = kitElement('button', ...lookProps)<ButtonLook>(
     const { color, rest, active } = looks[variant](theme)
     return {
       ...rest,
-      // Large icons make it larger.
+      // The button grows with large icons.
       height: 'fit-content',
       minHeight: height,
       paddingInline: padding,
@@ -175,7 +177,7 @@ const ButtonElement = kitElement('button', ...lookProps)<ButtonLook>(
       '&:is(:hover, :active, :focus):not([disabled])': active,
     }
   },
-  // Wet fingers may miss by 4 px.
+  // Extends the touch area by 4 px, for wet fingers.
   ({ level }) => level === 'small' && { '&::after': { content: '""', position: 'absolute', inset: -4 } },
   ({ isSquare, level = 'medium' }) => isSquare && { width: 'fit-content', minWidth: sizes[level].height, padding: 0 },
   ({ stretch }) => stretch && { auto: {}, wide: { minWidth: 200 }, fullWidth: { width: '100%' } }[stretch],
@@ -185,7 +187,7 @@ const ButtonElement = kitElement('button', ...lookProps)<ButtonLook>(
 
 const Part = kitElement('span')(oneLine, { '&:has(svg)': { display: 'contents' } })
 
-/** Hidden, the label still keeps the button's width and names it. */
+/** The label of a loading button. Invisible, it still keeps the button's width and accessible name. */
 const ChildWrapper = kitElement('span')<{ isLoading: boolean }>(row, ({ isLoading }) => ({
   minWidth: 0,
   opacity: isLoading ? 0 : 1,
@@ -194,12 +196,12 @@ const ChildWrapper = kitElement('span')<{ isLoading: boolean }>(row, ({ isLoadin
 
 const Loading = kitElement('span')(row, { position: 'absolute', inset: 0, animation: `${fadeIn} 300ms ease` })
 
-/** A button without any look, for controls that bring their own. */
+/** A button without any style, for controls that bring their own. */
 export const UnstyledButton = kitElement('button')(buttonReset)
 
 export interface PressableTagProps extends Omit<ComponentPropsWithRef<'div'>, 'onClick'> {
   onClick: (event?: MouseEvent<HTMLDivElement>) => void
-  /** Makes it a toggle that is pressed or not. */
+  /** Makes the element a toggle button. True means pressed. */
   isActive?: boolean
   disabled?: boolean
 }
@@ -226,7 +228,7 @@ export function PressableTag({ onClick, isActive, disabled = false, onKeyDown, .
   )
 }
 
-/** For elements that are pressed as a whole. */
+/** True if a click on a pressable element was meant for a link inside it. */
 export const isForInnerLink = ({ target, currentTarget }: MouseEvent) => {
   const link = (target as Element).closest('a, [role="link"]')
   return link !== null && link !== currentTarget && currentTarget.contains(link)

@@ -1,6 +1,6 @@
 type ClassNames = string | number | boolean | null | undefined | readonly ClassNames[] | Readonly<Record<string, unknown>>
 
-/** One class list of texts, lists, and records whose keys count while their values are true. */
+/** Joins class names from texts, lists and records. A record's key counts if its value is true. */
 export function joinClassNames(...parts: ClassNames[]): string {
   return parts.map(classNamesOf).filter(Boolean).join(' ')
 }

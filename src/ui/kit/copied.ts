@@ -1,10 +1,12 @@
-import { useEffect, useState } from 'react'
+import { use, useEffect, useState } from 'react'
+import { ScreenServicesContext } from './window-frame/screen-services'
 
-/** In milliseconds. */
+/** How long `isCopied` stays true, in milliseconds. */
 const shownFor = 3000
 
-/** Puts a text on the clipboard, and says so for three seconds. Each copy begins the time anew. */
+/** Copies a text to the clipboard. `isCopied` is true for three seconds after the latest copy. */
 export function useCopied(text: string): { isCopied: boolean; copy: () => Promise<void> } {
+  const { logger } = use(ScreenServicesContext)
   const [copies, setCopies] = useState(0)
   useEffect(() => {
     if (copies === 0) return
@@ -14,7 +16,7 @@ export function useCopied(text: string): { isCopied: boolean; copy: () => Promis
   const copy = () =>
     navigator.clipboard.writeText(text).then(
       () => setCopies((count) => count + 1),
-      (error) => console.error("The system doesn't give its clipboard:", error),
+      (error) => logger('useCopied').logWithIndexing("The system doesn't give its clipboard:", error),
     )
   return { isCopied: copies > 0, copy }
 }

@@ -7,7 +7,7 @@ const target = DateTime.fromISO('2031-05-04T12:00:00Z')
 let now = target
 const Left = () => Object.values(useCountdown(target, () => now)).join(':')
 
-test('A countdown breaks up what is left, follows the clock and ends at nothing', async () => {
+test('A countdown splits the remaining time into its units, follows the clock and ends at zero', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   now = target.minus({ days: 2, minutes: 5 })
   const { container } = await render(<Left />)

@@ -1,7 +1,7 @@
 import type { DateTime } from 'luxon'
 import { useEffect, useReducer } from 'react'
 
-/** What is left until the target, counted down while the component is shown. */
+/** The time left until the target, updated every second. */
 export function useCountdown(target: DateTime, now: () => DateTime) {
   const [, tick] = useReducer((ticks: number) => ticks + 1, 0)
   useEffect(() => {

@@ -18,7 +18,7 @@ function Measured({ width }: { width: string }) {
   )
 }
 
-test("A component follows its element's size and place", async () => {
+test('A component follows the size and position of its element', async () => {
   await page.viewport(600, 400)
   const { container, rerender } = await render(<Measured width="100px" />)
   const text = (expected: string) => expect.poll(() => container.textContent).toBe(expected)
@@ -42,7 +42,7 @@ test.each([
   [767, 'isMobile isMobileLandscapeOrAbove isAboveMobileLandscape'],
   [768, 'isMobileLandscapeOrAbove isTablet isAboveMobileLandscape'],
   [769, 'isMobileLandscapeOrAbove isTablet isAboveMobileLandscape isAboveTablet'],
-])('At %i px a window is what its breakpoints say', async (width, flags) => {
+])('At %i px, a window has the flags of the breakpoints that it has reached', async (width, flags) => {
   const { container } = await render(<Flags />)
   await page.viewport(width, 400)
   await expect.poll(() => container.textContent).toBe(flags)

@@ -7,7 +7,7 @@ import { ThemeMode } from './tokens'
 
 const Field = kitElement('input')(focusVisibleRing, pointerFocusSuppression)
 
-test('A text field shows its ring to the keyboard only, in two tones and at once', async () => {
+test('A text field shows its focus ring to the keyboard only, in two tones and at once', async () => {
   const screen = await renderScene(
     () => (
       <>
@@ -32,6 +32,6 @@ test.each([
   ['  ', false],
   [' a ', true],
   [5, false],
-])('Whether %j names something: %s', (value, isName) => {
+])('Whether %j can name a control: %s', (value, isName) => {
   expect(isNonEmptyText(value)).toBe(isName)
 })

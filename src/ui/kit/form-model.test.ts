@@ -47,7 +47,7 @@ test('A form knows what the member has changed', () => {
   expect({ formName: form.name, isDirty: form.isDirty }).toEqual({ formName: 'Test', isDirty: false })
 })
 
-test('What is stored anew reaches the fields that the member has left alone', () => {
+test('New stored values reach the fields that the member has left alone', () => {
   const form = opened().updateModel('name', 'Test')
   form.initializeValue('name', 'Race').initializeValue('start', at('2026-03-02T10:00'))
   expect({ formName: form.name, day: form.start?.day, dirtyKeys: form.dirtyKeys }).toEqual({
@@ -59,7 +59,7 @@ test('What is stored anew reaches the fields that the member has left alone', ()
   expect(form.dirtyKeys).toEqual([])
 })
 
-test('Errors show once the member has tried to save, the first rule first, in their language', async () => {
+test("Errors show once the member has tried to save, the first rule first, in the member's language", async () => {
   const form = opened().updateModel('name', 'A')
   expect({ formHasErrors: form.formHasErrors, errors: form.errors }).toEqual({ formHasErrors: true, errors: [] })
   expect(await form.validateForm()).toBe(false)

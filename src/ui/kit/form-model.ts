@@ -5,15 +5,15 @@ import { createElement, type ReactNode } from 'react'
 import { translate } from '../../members/locale/catalog'
 import { InlineElementText } from './inline-element-text'
 
-/** What is wrong with a field: messages by the name of the rule that it breaks. */
+/** The errors of a field. `constraints` has a message for each broken rule. */
 export type FieldError = Pick<ValidationError, 'property' | 'constraints'>
 
-// Not every form has rules.
+// Allows forms without rules.
 const options: ValidatorOptions = { forbidUnknownValues: false }
 
 /**
- * The base of forms. It tells what the member has changed, and what is wrong once they have tried to save. Rules are the
- * decorators of class-validator and of `form-rule.ts`, with ids of messages as their texts:
+ * Base class of forms. Keeps track of changed fields, and of errors once the member has tried to save. Rules are decorators of
+ * class-validator and of `form-rule.ts`, which take an untranslated message:
  *
  *     class RideForm extends FormModel {
  *       @HasText(messages.nameNeeded)
@@ -26,13 +26,13 @@ const options: ValidatorOptions = { forbidUnknownValues: false }
  *     }
  */
 export abstract class FormModel {
-  /** The member has tried to save. From then on, errors show while they type. */
+  /** True once the member has tried to save. From then on, errors show while they type. */
   submitted = false
   errors: readonly FieldError[] = []
-  /** Fields with changes, in the order in which they came about. */
+  /** Names of changed fields, in the order in which they were changed. */
   dirtyKeys: readonly string[] = []
   initializedKeys: readonly string[] = []
-  /** Is anything wrong, shown or not? */
+  /** True if any rule is broken, even if its error isn't shown yet. */
   formHasErrors = false
   readonly #originals = new Map<string, unknown>()
 
@@ -53,7 +53,7 @@ export abstract class FormModel {
     return this.dirtyKeys.length > 0
   }
 
-  /** Has the member changed every field? */
+  /** True if the member has changed every field. */
   get formIsComplete(): boolean {
     return this.initializedKeys.every((field) => this.dirtyKeys.includes(field))
   }
@@ -62,7 +62,7 @@ export abstract class FormModel {
     return this.errors.length > 0
   }
 
-  /** Gives a field what is stored. Called again, it refreshes the field unless the member has changed it. */
+  /** Sets a field to its stored value. Called again, it updates the field unless the member has changed it. */
   initializeValue<Field extends keyof this & string>(field: Field, value: this[Field]): this {
     runInAction(() => {
       const isUntouched = !this.#originals.has(field) || areSame(this[field], this.#originals.get(field))
@@ -91,7 +91,7 @@ export abstract class FormModel {
     if (isDirty !== this.dirtyKeys.includes(field)) runInAction(() => (this.dirtyKeys = isDirty ? [...others, field] : others))
   }
 
-  /** The fields as they were when they were saved. The member may have changed them again since. */
+  /** Marks these values as stored. Fields that the member has changed since the save remain dirty. */
   markSaved(values: Partial<this>) {
     for (const [field, value] of Object.entries(values)) {
       this.#originals.set(field, value)
@@ -103,7 +103,7 @@ export abstract class FormModel {
     return Object.fromEntries(this.dirtyKeys.map((field) => [field, this[field as keyof this]])) as Partial<this>
   }
 
-  /** Takes back what the member has changed. */
+  /** Resets all fields to their stored values. */
   pristineForm() {
     runInAction(() => {
       this.dirtyKeys = []
@@ -113,7 +113,7 @@ export abstract class FormModel {
     })
   }
 
-  /** With the rules that take their time, too. Answers whether all is well. */
+  /** Checks all rules, asynchronous ones included. Returns true if there are no errors. */
   async validateForm(): Promise<boolean> {
     runInAction(() => (this.submitted = true))
     this.setErrors(inOrder(await validate(this, options)))
@@ -146,7 +146,7 @@ export abstract class FormModel {
     return this.errors.find(({ property }) => property === field)
   }
 
-  /** The broken rules by name, each with its text in the member's language. */
+  /** The field's broken rules by name, each with its message in the member's language. */
   getErrors(field: string): [rule: string, text: string][] {
     return Object.entries(this.getError(field)?.constraints ?? {}).map(([rule, message]) => [rule, translate(message)])
   }
@@ -169,6 +169,6 @@ function areSame(one: unknown, other: unknown): boolean {
   return Object.is(one, other)
 }
 
-/** Decorators run from the last to the first. The first rule that is written down is the first to be told. */
+/** Decorators run from the last to the first, so errors are reversed into the order of the code. */
 const inOrder = (errors: ValidationError[]): FieldError[] =>
   errors.map(({ property, constraints = {} }) => ({ property, constraints: Object.fromEntries(Object.entries(constraints).reverse()) }))

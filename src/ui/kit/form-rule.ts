@@ -1,6 +1,9 @@
 import { ValidateBy, type ValidationArguments } from 'class-validator'
 
-/** A rule for a field of a `FormModel` that tells which of its messages holds. `name` is that of the rule among the field's errors. */
+/**
+ * Creates a decorator for fields of a `FormModel`. `faultOf` returns the message of an error, or null. `name` is the rule's name among the
+ * field's errors.
+ */
 export function fieldRule<Form extends object>(name: string, faultOf: (value: any, form: Form) => string | null): PropertyDecorator {
   const fault = ({ value, object }: ValidationArguments) => faultOf(value, object as Form)
   const validator = {
@@ -10,5 +13,5 @@ export function fieldRule<Form extends object>(name: string, faultOf: (value: an
   return ValidateBy({ name, validator })
 }
 
-/** Blanks alone name nothing. */
+/** Requires a text that isn't blank. */
 export const HasText = (message: string) => fieldRule('hasText', (text: string | null) => (text?.trim() ? null : message))

@@ -4,7 +4,7 @@ import { type Machine, useMachine } from '../../platform/machine'
 import { FormattedText } from './formatted-text'
 import { renderScene } from './gallery/render-scene'
 
-test('Markup from outside keeps its text and formatting, and its links open outside', async () => {
+test('Markup from outside keeps its text and formatting, and its links open in the browser', async () => {
   const invoke = vi.fn(async () => {})
   useMachine({ invoke } as unknown as Machine)
   const html = `<p onclick="alert(1)" style="color:red">Ride <b>easy</b>.<script>alert(2)</script><img src=x onerror=alert(3)></p>

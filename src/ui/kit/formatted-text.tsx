@@ -4,11 +4,11 @@ import { openExternalUrl } from './links'
 import { Paragraph, type ParagraphProps } from './text'
 
 export interface FormattedTextProps extends Omit<ParagraphProps, 'children' | 'ref'> {
-  /** Markup from the web service or a translation. */
+  /** HTML from the web service or a translation. */
   html: string
 }
 
-/** Text with its own formatting. Of its markup nothing else is kept: no script, no picture, no style. */
+/** Text with simple formatting. Scripts, pictures and styles are removed from `html`. */
 export function FormattedText({ html, ...props }: FormattedTextProps) {
   const element = useRef<HTMLElement>(null)
   useLayoutEffect(() => element.current?.setHTML(html, { sanitizer }), [html])
@@ -61,7 +61,7 @@ const sanitizer: SanitizerConfig = {
     'th',
     'td',
   ],
-  // Old markup: its look goes, its text stays.
+  // Outdated or structural elements, of which only the text is kept.
   replaceWithChildrenElements: ['font', 'center', 'section', 'article', 'label'],
   attributes: [],
 }

@@ -4,9 +4,9 @@ import { type MessageValues, translate } from '../../members/locale/catalog'
 
 export interface InlineElementTextProps {
   id: string
-  /** Elements may be among them. */
+  /** Values for the text's placeholders. They can be React elements. */
   values?: MessageValues
-  /** What stands for the text's tags: `<0>Password</0>` becomes the first of these, with "Password" in it. */
+  /** Elements for the text's tags: `<0>Password</0>` becomes the first of them, with "Password" in it. */
   components?: readonly ReactElement[]
 }
 
@@ -21,14 +21,16 @@ export const InlineElementText = observer(({ id, values = {}, components = [] }:
 const tag = /<([a-z\d]+)>(.*?)<\/\1>|<([a-z\d]+)\/>/is
 const withoutContent = 'area base br col embed hr img input link meta param source track wbr'.split(' ')
 
-/** Names that members give may hold what looks like a tag. They are shown as they are. */
+/**
+ * True for values that are inserted as elements. Texts with "<" are among them, as a member's name such as "<b>" must not be read as a tag.
+ */
 const isMarkup = (value: unknown): value is ReactNode =>
   isValidElement(value) || (Array.isArray(value) && value.some(isValidElement)) || (typeof value === 'string' && value.includes('<'))
 
 function fill(text: string, elements: readonly ReactNode[]): ReactNode[] {
   const [start, ...parts] = text.split(tag)
   const nodes: ReactNode[] = [start]
-  // A tag gives three parts, with the text behind it as the fourth.
+  // `split` returns three parts for each tag, and the text after it as the fourth.
   for (let at = 0; at < parts.length; at += 4) {
     const [paired, content, single, following] = parts.slice(at, at + 4)
     const element = elements[Number(paired ?? single)]

@@ -4,15 +4,15 @@ import styled, { type CreateStyledComponent } from '@emotion/styled'
 import { type ComponentPropsWithRef, createElement, type ElementType, type FC } from 'react'
 
 type KitElementProps<Tag extends ElementType> = ComponentPropsWithRef<Tag> & {
-  /** Another kind of element, or a component that draws one. */
+  /** Another HTML element or component to render. */
   tag?: ElementType
   theme?: Theme
 }
 
 /**
- * A styled element: `const Box = kitElement('div')<{ isChecked: boolean }>(({ isChecked, theme }) => ({ … }))`.
- * An HTML element gets only the attributes that HTML knows, and another component every property.
- * `ownProps` reach neither: they serve the styles, but HTML or SVG has an attribute of that name, such as `color` or `size`.
+ * A styled element: `const Box = kitElement('div')<{ isChecked: boolean }>(({ isChecked, theme }) => ({ … }))`. HTML elements get only
+ * props that are valid HTML attributes; components get all of them. `ownProps` are for the styles only and never passed on. Needed for
+ * props that are named like an attribute, such as `color` or `size`.
  */
 export function kitElement<Tag extends ElementType>(defaultTag: Tag, ...ownProps: string[]): CreateStyledComponent<KitElementProps<Tag>> {
   const element = ({ tag = defaultTag, ...props }: { tag?: ElementType }) =>
@@ -20,6 +20,6 @@ export function kitElement<Tag extends ElementType>(defaultTag: Tag, ...ownProps
   return styled(element as FC<KitElementProps<Tag>>, { shouldForwardProp: (name) => !ownProps.includes(name) })
 }
 
-/** What an HTML or SVG element knows of these. The rest was meant for a component. */
+/** Keeps only the props that HTML and SVG elements know. */
 export const elementProperties = <Props extends object>(props: Props) =>
   Object.fromEntries(Object.entries(props).filter(([name]) => isElementProperty(name))) as Partial<Props>

@@ -9,7 +9,7 @@ import { ThemeMode } from './tokens'
 const invoke = vi.fn(async (..._request: unknown[]) => {})
 useMachine({ invoke } as unknown as Machine)
 
-test('An address opens outside when it is allowed there', async () => {
+test('An address opens outside of the application if it is allowed', async () => {
   const warn = vi.fn()
   expect(openExternalUrl('/help', 'https://glimmerfenn.example/app', warn)).toBe(true)
   expect(invoke).toHaveBeenLastCalledWith('open-external-url', 'https://glimmerfenn.example/help')
@@ -20,7 +20,7 @@ test('An address opens outside when it is allowed there', async () => {
   await expect.poll(() => warn.mock.lastCall?.[0]).toContain('Could not open https://a.example externally: Error: no browser')
 })
 
-test('A link has the colour of what it lies on, whatever the window has', async () => {
+test('A link takes its colour from the surface that it is on, not from the window', async () => {
   const screen = await renderScene(
     () => (
       <SurfaceTheme mode={ThemeMode.Dark}>
@@ -32,7 +32,7 @@ test('A link has the colour of what it lies on, whatever the window has', async 
   expect(getComputedStyle(screen.getByRole('link').element()).color).toBe('rgb(250, 250, 250)')
 })
 
-test('Links answer the mouse and the keyboard, unless they are disabled', async () => {
+test('Links react to the mouse and the keyboard, unless they are disabled', async () => {
   const onClick = vi.fn()
   const screen = await renderScene(() => (
     <>

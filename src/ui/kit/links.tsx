@@ -13,8 +13,8 @@ import { currentTheme } from './theme/theme'
 import { colorPalette, defaultTextColor, fontFamily, type PaletteColor, type ThemeMode, typographyScale } from './tokens'
 
 /**
- * Opens an address in the system's browser or mail program. Answers false when it isn't allowed there.
- * A path that begins with "/" belongs to the site of `base`.
+ * Opens an address in the system's browser or mail program. Returns false if the address isn't allowed. A path such as "/help" belongs to
+ * the site of `base`.
  */
 export function openExternalUrl(url: unknown, base?: string, warn: (message: string) => void = console.warn): boolean {
   const allowed = resolveAllowedExternalUrl(url, base)
@@ -26,7 +26,7 @@ export function openExternalUrl(url: unknown, base?: string, warn: (message: str
   return true
 }
 
-/** An anchor without `href` never leaves the page by itself, but then lacks what makes a link of it. */
+/** Props for an anchor without `href`, which can't leave the page by itself. They give it a link's role, focus and Enter key. */
 export const linkWithoutAddress = {
   role: 'link',
   tabIndex: 0,
@@ -49,23 +49,23 @@ export const externalLinkClickHandler =
 
 interface LinkContent {
   text?: ReactNode
-  /** Before `text`. */
+  /** Content shown in place of `text`. */
   children?: ReactNode
   color?: PaletteColor
-  /** The element's id. */
+  /** Id of the link's element. */
   automationId?: string
   className?: string
 }
 
 export interface ExternalLinkProps extends LinkContent {
   href: string
-  /** What to render in place of an anchor. */
+  /** A component to render in place of an anchor. */
   element?: ElementType
   level?: 'micro' | 'small' | 'medium' | 'large' | 'default'
   underline?: boolean
-  /** Underlined while pointed at. */
+  /** Underlines the link while the mouse is over it. */
   textLink?: boolean
-  /** Of what it lies on. The nearest one when missing. */
+  /** Theme of the surface behind the link. Defaults to the nearest one. */
   theme?: ThemeMode
   disabled?: boolean
   onClick?: ClickHandler
@@ -127,22 +127,22 @@ const ExternalAnchor = styled('a', { shouldForwardProp: (name) => !ownProps.incl
 )
 
 export interface TextLinkProps extends LinkContent {
-  /** Opens outside of the application. Without it, the link is a button. */
+  /** An address that opens outside of the application. Without it, the link is a button. */
   href?: string
   target?: string
   icon?: ComponentType<IconProps>
   iconSide?: 'left' | 'right'
   level?: 'micro' | 'small' | 'medium' | 'large'
-  /** A red line under the text. */
+  /** Draws a red line under the text. */
   showBorder?: boolean
-  /** Semibold. */
+  /** Makes the text semibold. */
   emphasis?: boolean
   onClick?: ClickHandler
 }
 
 const iconSizes = { micro: 12, small: 14, medium: 16, large: 18 }
 
-/** A text with an icon that leads somewhere. */
+/** A text with an icon that works as a link or a button. */
 export function TextLink({
   href,
   target,

@@ -1,4 +1,4 @@
-/** Where an arrow key, Home or End leads from an entry of a list that goes round. Without an entry (-1) it starts at an end. */
+/** Index of the entry to which an arrow key, Home or End moves. The list wraps around. `now` is -1 if there's no current entry. */
 export function entryByKey(key: string, now: number, count: number): number | undefined {
   const forwards = now + 1
   const backwards = Math.max(now, 0) - 1
@@ -6,7 +6,7 @@ export function entryByKey(key: string, now: number, count: number): number | un
   return next === undefined || count === 0 ? undefined : (next + count) % count
 }
 
-/** The next entry that begins with what was typed. The same letter again and again leads through all that begin with it. */
+/** Index of the next entry that begins with the typed text. Typing one letter repeatedly goes through all entries that begin with it. */
 export function entryByText(typed: string, now: number, texts: readonly string[]): number | undefined {
   const wanted = typed.toLowerCase()
   const isOneLetter = wanted === wanted.charAt(0).repeat(wanted.length)

@@ -6,7 +6,7 @@ import { Paragraph } from './text'
 
 const nothing = () => {}
 
-/** Open from the start. A right click opens it again. */
+/** A context menu, open from the start. A right click opens it again. */
 export const ForAnActivity = () => {
   const card = useRef<HTMLDivElement>(null)
   const [isComplete, setComplete] = useState(true)
@@ -42,7 +42,7 @@ export const ForAnActivity = () => {
   )
 }
 
-/** Higher than the window, in which every entry can be reached. */
+/** A menu taller than the window, of which every entry must be reachable. */
 export const OfAButton = () => {
   const button = useRef<HTMLButtonElement>(null)
   useEffect(() => button.current?.click(), [])
@@ -55,7 +55,7 @@ export const OfAButton = () => {
         aria-label="More"
         placement="bottom-end"
         entries={Array.from({ length: 30 }, (_, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: an entry is its place.
+          // biome-ignore lint/suspicious/noArrayIndexKey: an entry has no other key.
           <MenuItem key={index} onClick={nothing}>
             {`Interval ${index + 1}`}
           </MenuItem>

@@ -39,7 +39,7 @@ async function renderMenu() {
   return { card, log, openPanel, sidePanel, focus: () => document.activeElement?.textContent }
 }
 
-test('The keyboard opens a menu, goes round its entries, and in and out of a sub-menu', async () => {
+test('The keyboard opens a menu, moves through its entries, and in and out of a sub-menu', async () => {
   const { card, log, sidePanel, focus } = await renderMenu()
   card.element().focus()
   await userEvent.keyboard('{ContextMenu}')
@@ -65,7 +65,7 @@ test('The keyboard opens a menu, goes round its entries, and in and out of a sub
   expect({ log, isDisabled: sidePanel.isDisabled }).toEqual({ log: [], isDisabled: false })
 })
 
-test('A right click opens a menu, in which a click acts once the menu is gone', async () => {
+test('A right click opens a menu, and a chosen entry acts once the menu has closed', async () => {
   const { card, log, openPanel } = await renderMenu()
   await userEvent.click(card, { button: 'right' })
   await userEvent.hover(page.getByRole('menuitem', { name: 'Copy' }))
@@ -81,7 +81,7 @@ test('A right click opens a menu, in which a click acts once the menu is gone', 
   expect(openPanel).not.toHaveBeenCalled()
 })
 
-test('Typing finds an entry', async () => {
+test('Typing finds an entry of a menu', async () => {
   const log = vi.fn()
   const names = ['Settings', 'Devices', 'Device log', 'Show all']
   await renderScene(() => (

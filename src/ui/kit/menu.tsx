@@ -30,11 +30,11 @@ import { HorizontalRule, oneLine } from './text'
 import { colorPalette, defaultTextColor, fontFamily, paletteColorForMode } from './tokens'
 
 export interface MenuButtonProps extends ButtonProps {
-  /** What the menu shows: `MenuItem`, `SubMenu` and `MenuDivider`. */
+  /** Entries of the menu: `MenuItem`, `SubMenu` and `MenuDivider`. */
   entries: ReactNode
-  /** Where the menu opens if there's room. */
+  /** Where the menu opens if there's enough room. */
   placement?: Placement
-  /** A mouse over the button is enough. The menu closes when it goes elsewhere. */
+  /** Opens the menu when the mouse is over the button, and closes it when the mouse leaves both. */
   opensOnHover?: boolean
 }
 
@@ -44,9 +44,9 @@ export function MenuButton({ entries, placement = 'bottom-start', opensOnHover =
   const [opening, setOpening] = useState<Opening>()
   const open = (event: MouseEvent<HTMLButtonElement>) => {
     onClick?.(event)
-    // Cards open by a click, too.
+    // Otherwise the click would also open the card around the button.
     event.stopPropagation()
-    // Keys click without a count.
+    // Clicks by keyboard have a `detail` of 0.
     if (!event.defaultPrevented) setOpening({ place: event.currentTarget, isByMouse: event.detail > 0 })
   }
   const hover = ({ currentTarget, pointerType }: PointerEvent<HTMLButtonElement>) => {
@@ -72,12 +72,12 @@ export function MenuButton({ entries, placement = 'bottom-start', opensOnHover =
 }
 
 export interface ContextMenuProps extends ComponentPropsWithoutRef<'div'> {
-  /** As those of a `MenuButton`. */
+  /** Entries of the menu, as in `MenuButton`. */
   entries: ReactNode
-  /** Names the menu. */
+  /** Accessible name of the menu. */
   'aria-label': string
   isDisabled?: boolean
-  /** What the menu belongs to. */
+  /** Content that the menu belongs to. */
   children?: ReactNode
 }
 
@@ -92,7 +92,7 @@ export function ContextMenu({ entries, 'aria-label': label, isDisabled, children
     setOpening({ place: { getBoundingClientRect: () => new DOMRect(x, y) }, isByMouse: event.button === 2 })
   }
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: what has the focus lies in it.
+    // biome-ignore lint/a11y/noStaticElementInteractions: the menu key works on the focused element inside.
     <div onContextMenu={open} {...props}>
       {children}
       {opening && (
@@ -106,7 +106,7 @@ export function ContextMenu({ entries, 'aria-label': label, isDisabled, children
 
 interface Opening {
   place: Reference
-  /** Then no entry is chosen at first. */
+  /** True if a mouse opened the menu. No entry is focused at first then. */
   isByMouse: boolean
   isByHover?: boolean
 }
@@ -116,7 +116,7 @@ interface OpenMenuProps extends Opening, ComponentPropsWithoutRef<'div'> {
   close: () => void
 }
 
-/** Closes the menu, and then does what was chosen. */
+/** Closes the menu, then runs the action of the chosen entry. */
 const MenuContext = createContext((action?: () => void) => action?.())
 
 function OpenMenu({ place, placement = 'bottom-start', isByMouse, isByHover, close, ...props }: OpenMenuProps) {
@@ -128,7 +128,7 @@ function OpenMenu({ place, placement = 'bottom-start', isByMouse, isByHover, clo
     return () => sidePanel?.setIsDisabled(false)
   }, [sidePanel])
   const choose = (action?: () => void) => {
-    // Before the action, which may open a side panel or move the focus.
+    // The menu closes before the action, which may open a side panel or move the focus.
     flushSync(close)
     if (opener instanceof HTMLElement) opener.focus({ preventScroll: true })
     action?.()
@@ -153,22 +153,22 @@ function OpenMenu({ place, placement = 'bottom-start', isByMouse, isByHover, clo
   )
 }
 
-/** Pixels by which the mouse may miss the button and its menu on the way from one to the other. */
+/** Pixels around the button and its menu within which the mouse keeps the menu open. */
 const nearby = 16
 
-/** Without those of sub-menus. */
+/** The enabled entries of a menu, without those of its sub-menus. */
 const itemsOf = (menu: Element | null) => [...(menu?.querySelectorAll<HTMLElement>('[role^="menuitem"]:enabled') ?? [])]
 
-/** Milliseconds after which typing begins a new word. */
+/** Milliseconds after which the next typed letter begins a new word. */
 const typingPause = 700
 
-/** `leave` closes a sub-menu. */
+/** The list of a menu's entries, with its keyboard control. `leave` closes a sub-menu. */
 function MenuList({ leave, ...props }: ComponentPropsWithRef<'div'> & { leave?: () => void }) {
   const typed = useRef({ text: '', until: 0 })
   const moveByKey = (event: KeyboardEvent<HTMLElement>) => {
     if (event.defaultPrevented) return
     const { key, timeStamp } = event
-    // The focus stays above the backdrop.
+    // Tab must not move the focus out of the menu.
     if (key === 'Tab') event.preventDefault()
     if (leave && key === 'ArrowLeft') {
       event.preventDefault()
@@ -178,7 +178,7 @@ function MenuList({ leave, ...props }: ComponentPropsWithRef<'div'> & { leave?: 
     const items = itemsOf(event.currentTarget)
     const now = items.indexOf(document.activeElement as HTMLElement)
     const before = timeStamp < typed.current.until ? typed.current.text : ''
-    // A space at first presses the entry.
+    // A space presses the entry, unless it follows typed text.
     const isText = key.length === 1 && (key !== ' ' || before !== '') && !event.ctrlKey && !event.altKey && !event.metaKey
     if (isText) typed.current = { text: before + key, until: timeStamp + typingPause }
     const next = isText
@@ -196,10 +196,10 @@ function MenuList({ leave, ...props }: ComponentPropsWithRef<'div'> & { leave?: 
 
 export interface MenuItemProps {
   onClick: () => void
-  /** True or false makes it an entry that is switched on and off. */
+  /** True or false makes the entry a check box. */
   isChecked?: boolean
   isDisabled?: boolean
-  /** Before the text. */
+  /** An icon before the text. */
   icon?: ComponentType<IconProps>
   automationId?: string
   children: ReactNode
@@ -224,12 +224,12 @@ export function MenuItem({ onClick, isChecked, isDisabled, icon: Sign, automatio
 
 export const MenuDivider = () => <HorizontalRule style={{ marginBlock: 8 }} />
 
-/** An entry that opens entries of its own beside it. */
+/** A menu entry that opens a menu of its own beside it. */
 export function SubMenu({ text, children }: { text: string; children: ReactNode }) {
   const [isOpen, setOpen] = useState(false)
   const [item, setItem] = useState<HTMLElement | null>(null)
   const isRightToLeft = getComputedStyle(document.body).direction === 'rtl'
-  // The first entry stands beside this one.
+  // Aligns the first entry of the sub-menu with this one.
   const menu = usePlaceBeside(item, isRightToLeft ? 'left-start' : 'right-start', { crossAxis: -menuPadding })
 
   const list = useRef<HTMLDivElement>(null)
@@ -238,7 +238,7 @@ export function SubMenu({ text, children }: { text: string; children: ReactNode 
     clearTimeout(closing.current)
     setOpen(true)
   }
-  // The mouse may cross other entries on its way into the menu.
+  // The sub-menu closes with a delay, as the mouse may cross other entries on its way into it.
   const closeLater = () => {
     closing.current = window.setTimeout(() => setOpen(false), 300)
   }
@@ -289,7 +289,7 @@ const Menu = kitElement('div')(fitsWindow, ({ theme }) => ({
   paddingBlock: menuPadding,
   borderRadius: 4,
   outline: 'none',
-  // It has its place only a moment after it appeared, and must not travel there.
+  // The menu gets its position just after it appears, and that move must not be animated.
   transition: 'none',
   background: paletteColorForMode('white', 'grey4', theme.mode),
   boxShadow: '0 4px 16px rgba(0,0,0,0.4)',

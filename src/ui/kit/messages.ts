@@ -5,7 +5,7 @@ export const messages = defineMessages({
   resize: 'Resize',
 })
 
-/** Of one activity: "Edit run", "Delete this swim". */
+/** Nouns for a single activity, as in "Edit run" or "Delete this swim". */
 export const activityNouns = defineMessages({
   [ActivityType.Cycling]: 'ride',
   [ActivityType.Running]: 'run',
@@ -25,7 +25,7 @@ export const activityNouns = defineMessages({
   [ActivityType.Unknown]: 'activity',
 })
 
-/** Of the sport. */
+/** Names of the sports. */
 export const sportNames = defineMessages({
   [ActivityType.Cycling]: 'Cycling',
   [ActivityType.Running]: 'Running',
@@ -45,7 +45,7 @@ export const sportNames = defineMessages({
   [ActivityType.Unknown]: 'Unknown',
 })
 
-/** As a status line says what an activity was. */
+/** Names of an activity's type, as in a status line. */
 export const activityLabels = defineMessages({
   [ActivityType.Unknown]: 'Unknown',
   [ActivityType.Cycling]: 'Bike',

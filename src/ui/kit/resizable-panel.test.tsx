@@ -23,7 +23,7 @@ test.each<[string, Omit<ResizablePanelProps, 'children'>, start: number[], dragg
   ['with a least top', { sectionConstraint: { section: 'top', minHeight: 30, unit: 'percent' } }, [250, 250], [150, 350]],
   ['with a highest bottom', { sectionConstraint: { section: 'bottom', maxHeight: 200 } }, [300, 200], [300, 200]],
   ['that is fixed', { disableResize: true }, [250, 250], [250, 250]],
-])('A panel %s is drawn 200 pixels upwards', async (_, props, start, dragged) => {
+])('A panel %s is dragged upwards by 200 pixels', async (_, props, start, dragged) => {
   const onResizeFinished = vi.fn()
   const { screen, heights } = await show({ ...props, onResizeFinished })
   await expect.poll(heights).toEqual(start)

@@ -19,9 +19,9 @@ interface SectionConstraint {
 }
 
 export interface ResizablePanelProps {
-  /** The accessory stands in the handle. */
+  /** Content of the two sections. `accessory` is shown in the handle between them. */
   children: { top: Section; bottom: Section; accessory?: ReactNode }
-  /** Half of the height when missing. */
+  /** Height of the top section at the start. Defaults to half of the panel. */
   initialTopPixels?: number
   sectionConstraint?: SectionConstraint
   disableResize?: boolean
@@ -30,7 +30,7 @@ export interface ResizablePanelProps {
 
 const handleHeight = 24
 
-/** Two sections, one above the other, with a handle between them that shares out their heights. */
+/** Two sections, one above the other, with a handle between them that changes their heights. */
 export const ResizablePanel = observer(function ResizablePanel({
   children,
   initialTopPixels,
@@ -40,7 +40,7 @@ export const ResizablePanel = observer(function ResizablePanel({
 }: ResizablePanelProps) {
   const [panel, setPanel] = useState<HTMLElement | null>(null)
   const [height, setHeight] = useState(0)
-  // A share, so that both sections grow with the window.
+  // The top section's share of the height, so that both sections grow with the window.
   const [share, setShare] = useState<number>()
   const drag = useRef<{ y: number; top: number }>(undefined)
   useResizeCallback(panel, () => panel?.clientHeight && setHeight(panel.clientHeight))
@@ -55,7 +55,7 @@ export const ResizablePanel = observer(function ResizablePanel({
   }
   const handlers = !disableResize && {
     onPointerDown(event: PointerEvent<HTMLElement>) {
-      // The accessory's own controls would lose their clicks.
+      // Capturing the pointer would take the clicks from controls in the accessory.
       if ((event.target as Element).closest('button, a, input, select')) return
       event.currentTarget.setPointerCapture(event.pointerId)
       drag.current = { y: event.clientY, top }
@@ -75,7 +75,7 @@ export const ResizablePanel = observer(function ResizablePanel({
       {height > 0 && (
         <>
           <SectionBox style={{ height: top }}>{contentOf(children.top, top)}</SectionBox>
-          {/* Else a drag would select text. */}
+          {/* Keeps a drag from selecting text. */}
           <Handle isDisabled={disableResize} onMouseDown={(event) => event.preventDefault()} {...handlers}>
             <Grip
               role="separator"
@@ -96,7 +96,7 @@ export const ResizablePanel = observer(function ResizablePanel({
   )
 })
 
-/** The height of the top section that keeps the constrained one within its limits. */
+/** Returns the height of the top section that keeps the constrained section within its limits. */
 function limitTop(top: number, available: number, constraint?: SectionConstraint) {
   if (!constraint) return clamp(top, 0, available)
   const { section, minHeight = 0, maxHeight = Number.POSITIVE_INFINITY, unit } = constraint

@@ -21,12 +21,12 @@ test.each([
   [600, 100, ['50%']],
   [3000, 100, ['10%']],
   [60_000, 600, ['1%', '50%']],
-])('Content of %d by %d pixels in a box of 286', async (height, width, expected) => {
+])('Content of %d by %d pixels in a box of 286 has the right scroll bars', async (height, width, expected) => {
   const { thumbs } = await show({ children: content(height, width) })
   await expect.poll(thumbs).toEqual(expected)
 })
 
-test('The bar follows the content, and the content the bar', async () => {
+test('The scroll bar follows the content, and the content follows the bar', async () => {
   const onScroll = vi.fn()
   let area: HTMLElement | null = null
   const { bars, screen } = await show({ gradient: true, onScroll, scrollRef: (element) => (area = element), children: content(2000) })
@@ -41,7 +41,7 @@ test('The bar follows the content, and the content the bar', async () => {
   expect(area).toBeNull()
 })
 
-test('Content that grows gets its bar', async () => {
+test('Content that grows gets a scroll bar', async () => {
   const { screen, thumbs } = await show({ children: content(100) })
   await expect.poll(thumbs).toEqual([])
   screen.getByText('Content').element().setAttribute('style', 'height: 600px')

@@ -11,21 +11,21 @@ import { colorPalette, pickForMode, type ThemeMode } from './tokens'
 type ScrollBoxLevel = 'primary' | 'secondary'
 
 export interface ScrollBoxProps {
-  /** Secondary bars can always be seen. */
+  /** Style of the scroll bars. Secondary ones are always visible. */
   level?: ScrollBoxLevel
-  /** Fades the lower end while there's more below. */
+  /** Fades the lower end of the content while there's more below. */
   gradient?: boolean
   theme?: ThemeMode
   style?: CSSProperties
   onScroll?: (scrollTop: number) => void
-  /** Gets the element that scrolls, and null when it goes. */
+  /** Called with the element that scrolls, and with null when it's removed. */
   scrollRef?: (element: HTMLElement | null) => void
-  /** Another value measures the content again. */
+  /** Any change of this value measures the content again. */
   refresh?: unknown
   children?: ReactNode
 }
 
-/** Pixels that the browser's own bars take, beyond the edges of the box. */
+/** Width in pixels of the browser's own scroll bars, which are hidden beyond the edges of the box. */
 const nativeBar = 14
 
 const axes = {
@@ -35,15 +35,15 @@ const axes = {
 
 type Axis = keyof typeof axes
 
-/** In percent: how far the content is scrolled, and how much of it can be seen. */
+/** A scroll bar's state, in percent: how far the content is scrolled, and how much of it is visible. */
 interface Bar {
   position: number
   thumb: number
-  /** In pixels. */
+  /** Length of the scroll bar in pixels. */
   length: number
 }
 
-/** Scrolls its content with bars of its own, which look the same on all systems and take no room. */
+/** A scrollable area. It has scroll bars of its own, which look the same on all systems and take no space. */
 export function ScrollBox({ level = 'primary', gradient = false, theme, style, onScroll, scrollRef, refresh, children }: ScrollBoxProps) {
   const [area, setArea] = useState<HTMLElement | null>(null)
   const [content, setContent] = useState<Element | null>(null)
@@ -59,7 +59,7 @@ export function ScrollBox({ level = 'primary', gradient = false, theme, style, o
   useResizeCallback(area, measure)
   useResizeCallback(content, measureContent)
   useLayoutEffect(() => setContent(area?.firstElementChild ?? null))
-  // biome-ignore lint/correctness/useExhaustiveDependencies: its value says nothing, only its change.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: any change of `refresh` measures again.
   useEffect(measureContent, [measureContent, refresh])
 
   const tellScroll = useEffectEvent(() => onScroll?.(area?.scrollTop ?? 0))
@@ -86,7 +86,7 @@ export function ScrollBox({ level = 'primary', gradient = false, theme, style, o
   const hasMoreBelow = bars.vertical !== undefined && bars.vertical.position < 100
   return (
     <Box style={style}>
-      {/* Without a control in it, the area itself takes the focus, so that the arrow keys scroll it. */}
+      {/* Without a control inside, the area itself can be focused, so that the arrow keys scroll it. */}
       <Area ref={attach} isFading={gradient && hasMoreBelow} tabIndex={hasMoreToSee && !hasControls ? 0 : undefined}>
         {children}
       </Area>
@@ -107,7 +107,7 @@ function barOf(area: HTMLElement, axis: Axis): Bar | undefined {
   }
 }
 
-/** In pixels, from one end to the other. */
+/** The distance in pixels that the content can be scrolled. */
 const wayOf = (area: HTMLElement, axis: Axis) => area[axes[axis].content] - area[axes[axis].room]
 
 interface ScrollBarProps extends Bar {
@@ -117,7 +117,7 @@ interface ScrollBarProps extends Bar {
   mode: ThemeMode
 }
 
-/** For the mouse and for fingers: the keyboard scrolls the content itself. */
+/** A scroll bar for mouse and touch. The keyboard scrolls the content itself. */
 const ScrollBar = ({ axis, area, level, mode, position, thumb, length }: ScrollBarProps) => (
   <Track
     type="range"
@@ -142,7 +142,7 @@ const Box = kitElement('div')(({ theme }) => ({
   height: '100%',
   overflow: 'hidden',
   direction: 'ltr',
-  // The area takes the focus when there's no control in it. Its own ring would lie outside.
+  // The area's focus ring is drawn inside the box, which would cut off an outer one.
   '&:has(> :focus-visible)::after': { ...insideRing(theme.mode), content: '""', position: 'absolute', inset: 0, pointerEvents: 'none' },
 }))
 

@@ -8,12 +8,12 @@ test.each<[LoadingSpinnerProps, string | undefined]>([
   [{ 'aria-label': '  ', title: 'Saving ' }, 'Saving'],
   [{ 'aria-label': 'Syncing', title: 'Saving' }, 'Syncing'],
   [{ isDecorative: true, title: 'Saving' }, undefined],
-])('A spinner with %o says %s', async (props, text) => {
+])('A spinner with %o is announced as %s', async (props, text) => {
   const { container } = await renderScene(() => <LoadingSpinner {...props} />)
   expect(container.querySelector('[role=status]')?.textContent).toBe(text)
 })
 
-test('A spinner stands still for who wants less motion, and turns again when they change their mind', async () => {
+test('A spinner stands still with reduced motion, and turns again when the setting changes', async () => {
   const { container } = await renderScene(() => <LoadingSpinner variant="overlay" />)
   const look = () => ({
     dots: container.querySelectorAll('g[fill="#ffffff"] circle').length,

@@ -8,13 +8,13 @@ import { withOptionalThemeProvider } from './theme/theme-provider'
 import { colorPalette } from './tokens'
 
 export interface LoadingSpinnerProps {
-  /** In pixels, 32 when missing. */
+  /** Size in pixels. Defaults to 32. */
   size?: number
-  /** The colours of the mode when missing; "overlay" is for pictures and coloured surfaces. */
+  /** Colours of the spinner. Defaults to those of the theme. "overlay" is for pictures and coloured surfaces. */
   variant?: 'dark' | 'light' | 'overlay'
-  /** Silent: what surrounds it already says that it is busy. */
+  /** Hides the spinner from screen readers, where its surroundings already say that they are busy. */
   isDecorative?: boolean
-  /** What screen readers say. */
+  /** Text for screen readers. */
   title?: string
   'aria-label'?: string
 }
@@ -74,5 +74,5 @@ export const LoadingSpinnerWrapper = kitElement('span')<{ isTurning?: boolean }>
   ({ isTurning }) => isTurning && { animation: `${turn} 800ms ease-in-out infinite` },
 )
 
-/** Screens know the spinner by this name. */
+/** The name by which screens import the spinner. */
 export const Loader = LoadingSpinner

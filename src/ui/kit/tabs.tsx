@@ -7,16 +7,16 @@ import { oneLine } from './text'
 import { colorPalette, defaultTextColor, fontFamily, paletteColorForMode, typographyScale } from './tokens'
 
 export interface TabsProps<Value> {
-  /** Names the row. */
+  /** Accessible name of the tabs. */
   'aria-label': string
   tabs: readonly { value: Value; label: ReactNode; testId?: string }[]
   selected: Value
   onSelect: (value: Value) => void
-  /** One below the other. */
+  /** Places the tabs one below the other. */
   isVertical?: boolean
 }
 
-/** Ways to look at something, side by side. A line at the chosen one slides along. */
+/** A row of tabs. A red line slides to the selected one. */
 export const Tabs = <Value extends string | number>({ tabs, selected, onSelect, isVertical = false, ...props }: TabsProps<Value>) => (
   <TabRow
     role="tablist"

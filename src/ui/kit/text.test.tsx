@@ -15,7 +15,7 @@ test.each<[string, ReactNode, string, string]>([
   ['level 7', <Heading key="" level="7" />, 'H6', '16px'],
   ['level 2 as a paragraph', <Heading key="" level={2} tag="p" />, 'P', '40px'],
   ['no level', <Heading key="" />, 'H1', '60px'],
-])('A heading of %s has its element and size', async (_, heading, tag, size) => {
+])('A heading of %s has the right element and size', async (_, heading, tag, size) => {
   const { element, style } = await first(heading)
   expect({ tagName: element.tagName, fontSize: style.fontSize }).toEqual({ tagName: tag, fontSize: size })
 })
@@ -29,18 +29,18 @@ test.each<[string, ReactNode, ThemeMode, string]>([
   expect((await first(text, mode)).style.color).toBe(color)
 })
 
-test('Only what HTML knows reaches the page', async () => {
+test('Only valid HTML attributes reach the page', async () => {
   const { element } = await first(<Paragraph level="small" weight="bold" color="red" noMargin temp data-testid="a" aria-label="b" />)
   expect(element.getAttributeNames().sort()).toEqual(['aria-label', 'class', 'data-testid'])
 })
 
-test('A label names its field, and nothing else can', async () => {
+test('A label names its field, and no other text can', async () => {
   const { element } = await first(<Paragraph tag="label" htmlFor="field" />)
   expect((element as HTMLLabelElement).htmlFor).toBe('field')
   await expect(first(<Paragraph htmlFor="field" />)).rejects.toThrow('htmlFor can only be used with label tag')
 })
 
-test('A cut text tells itself on hovering', async () => {
+test('A text that is cut off shows in full as a tooltip', async () => {
   const { element, style } = await first(
     <LineClamp lines={2} title="">
       Sweet<b>Spot</b>

@@ -21,18 +21,18 @@ import {
 
 export interface TextProps extends Omit<HTMLAttributes<HTMLElement>, 'color'>, RefAttributes<HTMLElement> {
   tag?: ElementType
-  /** The text colour of the mode when missing. */
+  /** Colour of the text. Defaults to the text colour of the theme. */
   color?: PaletteColor
-  /** Of label elements only. */
+  /** Id of the field that a label belongs to. Only `label` elements may have it. */
   htmlFor?: string
-  /** Texts have no margin either way. */
+  /** Has no effect, as texts never have a margin. */
   noMargin?: boolean
 }
 
 export interface ParagraphProps extends TextProps {
   level?: ParagraphLevel
   weight?: TextWeight
-  /** Marks provisional text. */
+  /** Marks the text as provisional. */
   temp?: boolean
 }
 
@@ -43,7 +43,7 @@ export interface HeadingProps extends TextProps {
 
 export interface LabelProps extends TextProps {
   level?: LabelLevel
-  /** A short line before the text. */
+  /** Draws a short line before the text. */
   hasTick?: boolean
 }
 
@@ -58,7 +58,7 @@ export const Heading = ({ level = 1, tag = `h${Math.min(Number(level), 6)}` as '
 /** Small upper-case text for units and short captions. */
 export const Label = ({ level = 'small', ...props }: LabelProps) => <LabelText level={level} {...props} />
 
-/** The element under every text of the kit. */
+/** The component that all texts of the kit are based on. */
 export function BaseTypography(props: TextProps) {
   if (props.htmlFor && props.tag !== 'label') throw new Error('htmlFor can only be used with label tag')
   return <Text {...props} />
@@ -80,18 +80,18 @@ const LabelText = styled(BaseTypography)<LabelProps>(textColor, typeScaleStyle(t
   '&::before': { background: 'currentColor' },
 })
 
-/** For captions of controls, which mustn't grow. Letters may still hang below their line. */
+/** Keeps the caption of a control on one line, which ends with an ellipsis if it's too long. Letters may still reach below the line. */
 export const oneLine: CSSObject = { minWidth: 0, overflowX: 'clip', textOverflow: 'ellipsis', whiteSpace: 'nowrap' }
 
 interface LineClampProps {
   lines: number
-  /** Shown on hovering; the text itself when missing. */
+  /** Tooltip of the text. Defaults to the text itself. */
   title?: string
   style?: CSSProperties
   children?: ReactNode
 }
 
-/** Text of at most `lines` lines; an ellipsis shows that there is more. */
+/** Text of at most `lines` lines. An ellipsis shows that there is more. */
 export const LineClamp = ({ lines, title, style, children }: LineClampProps) => (
   <ClampedText lines={lines} title={title || plainText(children)} style={{ '--line-clamp-lines': lines, ...style } as CSSProperties}>
     {children}
@@ -113,10 +113,10 @@ function plainText(children: ReactNode): string {
 }
 
 interface HorizontalRuleProps extends RefAttributes<HTMLHRElement> {
-  /** In pixels, 1 when missing. */
+  /** Thickness of the line in pixels. Defaults to 1. */
   thickness?: number
   isVertical?: boolean
-  /** Length in pixels; all the room there is when missing. */
+  /** Length of the line in pixels. Defaults to the available room. */
   size?: number
   color?: PaletteColor
   style?: CSSProperties

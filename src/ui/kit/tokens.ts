@@ -1,6 +1,6 @@
 import type { CSSObject } from '@emotion/react'
 
-/** Every colour that a screen may use. Components take the names, never the values. */
+/** All colours that a screen may use. Components take their names, never their values. */
 export const colorPalette = {
   black: '#151515',
   grey1: '#1d1d1d',
@@ -27,9 +27,9 @@ export const colorPalette = {
   red: '#da291c',
   redHoverDark: '#c7251a',
   redHoverLight: '#e53f33',
-  /** Of errors in light mode. */
+  /** Colour of errors in light mode. */
   error: '#801810',
-  /** Of errors in dark mode. */
+  /** Colour of errors in dark mode. */
   errorDark: '#ff5e5e',
   green1: '#377c1c',
   green2: '#439f1f',
@@ -58,7 +58,7 @@ export const colorPalette = {
   purple2: '#7a23a2',
   purple3: '#550a70',
   purple: '#7a23a2',
-  /** Of provisional styling. */
+  /** Colour of provisional styling. */
   temp: 'fuchsia',
   annotationTagLight1: '#373737',
   annotationTagLight2: '#C7251A',
@@ -95,13 +95,13 @@ export const defaultTextColor = (mode?: ThemeMode) => pickForMode({ light: 'grey
 
 export const defaultSurfaceColor = (mode?: ThemeMode) => pickForMode({ light: 'white', dark: 'grey3' } as const, mode)
 
-/** `fonts.ts` gives the first name its shapes. */
+/** The fonts of all texts. `page-styles.tsx` registers the application's own font under the first name. */
 export const fontFamily = "'proxima-nova',Helvetica Neue,Helvetica,Arial,sans-serif"
 
 const headingEmphasis = { fontWeight: 'bold', letterSpacing: '0.025rem' } as const
 const labelCasing = { textTransform: 'uppercase', display: 'block' } as const
 
-/** In rem, with a root of 62.5 %: 1 rem is 10 px until the reader enlarges the text. */
+/** Text sizes in rem. The root has 62.5 %, so 1 rem is 10 px until the member enlarges the text. */
 export const typographyScale = {
   heading: {
     1: { ...headingEmphasis, fontSize: '6rem', lineHeight: '6.8rem', fontWeight: 800, letterSpacing: '0.05rem' },
@@ -131,7 +131,7 @@ export type ParagraphLevel = keyof typeof typographyScale.paragraph
 export type LabelLevel = keyof typeof typographyScale.label
 export type TextWeight = 'normal' | 'semibold' | 'bold'
 
-/** The size of a component's `level` on the given scale, and its `color`. */
+/** The style for a component's `level` on the given scale, and for its `color`. */
 export const typeScaleStyle =
   <Level extends string | number>(scale: Record<Level, CSSObject>) =>
   ({ level, color }: { level?: Level | `${Level}`; color?: PaletteColor }): CSSObject => ({
@@ -143,10 +143,10 @@ export const fontWeightStyle = ({ weight }: { weight?: TextWeight }): CSSObject 
   fontWeight: weight === 'bold' ? 'bold' : weight === 'semibold' ? 600 : 'normal',
 })
 
-/** Shows provisional text as such, whatever else colours it. */
+/** Colours provisional text, whatever other colour it has. */
 export const tempMarkerStyle = ({ temp }: { temp?: boolean }): CSSObject => (temp ? { color: `${colorPalette.temp} !important` } : {})
 
-/** A short line before the content. Whoever uses this gives `::before` its colour. */
+/** Draws a short line before the content. The caller must give `::before` a background. */
 export const tickStyle = ({ hasTick, level }: { hasTick?: boolean; level?: LabelLevel }): CSSObject => {
   if (!hasTick) return {}
   const [width, gap] = level === 'small' ? [16, 8] : [24, 12]
@@ -172,10 +172,13 @@ export const breakpoints = {
 
 const inQuery = (query: string) => (styles: CSSObject) => ({ [`@media ${query}`]: styles })
 const from = (width: number) => inQuery(`screen and (min-width: ${width}px)`)
-/** Widths can be fractions on scaled screens; 0.02 px is the smallest step that browsers tell apart. */
+/**
+ * Media query for widths below a breakpoint. Scaled screens have fractions of pixels; 0.02 px is the smallest step that browsers tell
+ * apart.
+ */
 const below = (width: number) => inQuery(`screen and (max-width: ${width - 0.02}px)`)
 
-/** Rules for some window widths. What stands outside of them applies to the smallest window; "Max" means below the breakpoint. */
+/** Media queries for window widths. Styles outside of them apply to the smallest window. "Max" means below the breakpoint. */
 export const ResponsiveStyles = {
   mobileLandscape: from(breakpoints.mobileLandscape),
   tablet: from(breakpoints.tablet),

@@ -1,6 +1,6 @@
 import { type PointerEvent, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 
-/** Time for the mouse to travel from the toggle into the bubble. */
+/** Milliseconds that the mouse has for its way from the toggle into the bubble. */
 const closingDelay = 150
 
 interface Conditions {
@@ -12,8 +12,8 @@ interface Conditions {
 }
 
 /**
- * Whether a tooltip's bubble is open, and what the toggle and the bubble must listen to for that.
- * "hoverable" is open because of a mouse, which may go on into the bubble; "visible" is open for the keyboard, a finger or a pen.
+ * Tells whether a tooltip's bubble is open, and returns the event handlers for its toggle and its bubble. "hoverable" is opened by a mouse,
+ * which may move into the bubble; "visible" is opened by the keyboard, a finger or a pen.
  */
 export function useTooltipVisibility({ toggle, bubble, isDisabled, isTouchDisabled, isToggleInteractive }: Conditions) {
   const [visibility, setVisibility] = useState<'hidden' | 'visible' | 'hoverable'>('hidden')
@@ -21,7 +21,7 @@ export function useTooltipVisibility({ toggle, bubble, isDisabled, isTouchDisabl
 
   const closing = useRef<number>(undefined)
   const press = useRef<{ pointerId: number; isDown: boolean; isTouch: boolean }>(undefined)
-  /** The next focus comes from a finger or from us, and opens nothing. */
+  /** True if the next focus comes from a touch or from code, and so must not open the bubble. */
   const ignoresFocus = useRef(false)
 
   const stopClosing = () => {
@@ -55,13 +55,13 @@ export function useTooltipVisibility({ toggle, bubble, isDisabled, isTouchDisabl
       stopClosing()
       setVisibility((now) => (now === 'hidden' ? 'visible' : 'hidden'))
     }
-    // A touch goes on as a mouse, which presses buttons and moves the focus. Only buttons need that.
+    // After a touch, browsers also send mouse events, which press buttons and move the focus. Only interactive toggles need them.
     if (isHeard && !isToggleInteractive) event.preventDefault()
     else ignoresFocus.current = true
   })
   useEffect(() => {
     if (!toggle) return
-    // React's own listener can't cancel a touch.
+    // A native listener, as React's own can't cancel a touch.
     const listener = (event: TouchEvent) => touch(event)
     toggle.addEventListener('touchstart', listener, { passive: false })
     return () => toggle.removeEventListener('touchstart', listener)
@@ -94,7 +94,7 @@ export function useTooltipVisibility({ toggle, bubble, isDisabled, isTouchDisabl
     return openAgain
   }, [isDisabled])
 
-  // What had the focus in the bubble can't keep it once that is hidden.
+  // Moves the focus from the bubble to the toggle, as a hidden bubble can't keep it.
   const returnFocus = useEffectEvent(() => {
     const focused = document.activeElement
     if (!toggle || !(focused instanceof HTMLElement) || !bubble?.contains(focused)) return
@@ -107,7 +107,7 @@ export function useTooltipVisibility({ toggle, bubble, isDisabled, isTouchDisabl
     if (document.activeElement === focused) focused.blur()
     const listenAgain = () => (ignoresFocus.current = false)
     if (document.hasFocus()) listenAgain()
-    // In the background, the toggle hears of its focus only when the reader comes back to the window.
+    // In a background window, the toggle gets its focus event only when the member comes back to the window.
     else window.addEventListener('focus', () => setTimeout(listenAgain), { once: true })
   })
   useLayoutEffect(() => {

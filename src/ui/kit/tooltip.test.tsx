@@ -19,7 +19,7 @@ async function renderTooltip(props: Partial<TooltipProps> = {}) {
       </div>
     )
   })
-  // At home after each test, the mouse opens nothing in the next one.
+  // The mouse starts beside the tooltip, so that it opens nothing in the next test.
   await userEvent.hover(page.getByRole('button', { name: 'After' }))
   await expect.poll(() => getComputedStyle(bubble()).visibility).toBe(props.active ? 'visible' : 'hidden')
   onOpenChange.mockClear()
@@ -27,7 +27,7 @@ async function renderTooltip(props: Partial<TooltipProps> = {}) {
     screen,
     change: (props: Partial<TooltipProps>) => change(props),
     toggle: page.getByText('Toggle').element() as HTMLElement,
-    /** What `onOpenChange` heard, and whether the bubble can be seen now. */
+    /** All values passed to `onOpenChange`, and the bubble's current visibility. */
     state: () => [...onOpenChange.mock.calls.flat(), getComputedStyle(bubble()).visibility],
   }
 }
@@ -35,7 +35,7 @@ async function renderTooltip(props: Partial<TooltipProps> = {}) {
 const bubble = () => document.querySelector('[data-mosswhorl-tooltip-portal] [id]') as HTMLElement
 const after = () => page.getByRole('button', { name: 'After' })
 
-test('A mouse opens the bubble, may go on into it, and closes it by leaving', async () => {
+test('A mouse opens the bubble, may move into it, and closes it by leaving', async () => {
   const { toggle, state } = await renderTooltip()
   await userEvent.hover(toggle)
   await expect.poll(state).toEqual([true, 'visible'])
@@ -46,7 +46,7 @@ test('A mouse opens the bubble, may go on into it, and closes it by leaving', as
   await expect.poll(state).toEqual([true, false, 'hidden'])
 })
 
-test('The focus opens the bubble; going on closes it, and so does Escape, which then does nothing else', async () => {
+test('The focus opens the bubble; moving on closes it, and so does Escape, which then closes nothing else', async () => {
   const { toggle, state } = await renderTooltip()
   const others: boolean[] = []
   const listen = (event: KeyboardEvent) => event.key === 'Escape' && others.push(event.defaultPrevented)
@@ -64,7 +64,7 @@ test('The focus opens the bubble; going on closes it, and so does Escape, which 
   document.removeEventListener('keydown', listen)
 })
 
-test('A tap opens the bubble and the next one closes it, as does a touch elsewhere', async () => {
+test('A tap opens the bubble; the next tap closes it, and so does a touch elsewhere', async () => {
   const { toggle, state } = await renderTooltip()
   await tap(toggle)
   await expect.poll(state).toEqual([true, 'visible'])
@@ -97,7 +97,7 @@ test.each([
   })
 })
 
-test('The bubble closes when its toggle scrolls away, not when something else scrolls', async () => {
+test('The bubble closes when its toggle is scrolled away, but not when something else is scrolled', async () => {
   const { toggle, state } = await renderTooltip()
   const near = document.querySelector('main') as HTMLElement
   const far = document.createElement('div')
@@ -116,7 +116,7 @@ test('The bubble closes when its toggle scrolls away, not when something else sc
   far.remove()
 })
 
-test('Disabled, the bubble closes; enabled again, it opens if the toggle still has the focus; and it tells of its end', async () => {
+test('A disabled bubble closes and reports that; enabled again, it opens if the toggle still has the focus', async () => {
   const { screen, toggle, change, state } = await renderTooltip()
   const heard = () => state().slice(0, -1)
   toggle.focus()
@@ -135,7 +135,7 @@ test('Disabled, the bubble closes; enabled again, it opens if the toggle still h
   })
 })
 
-test('What had the focus in the bubble gives it back to the toggle, which stays closed', async () => {
+test('The focus returns from a closing bubble to its toggle, without opening the bubble again', async () => {
   const { toggle, state } = await renderTooltip({ children: <a href="#more">More</a> })
   await userEvent.hover(toggle)
   await expect.element(page.getByRole('link')).toBeVisible()
@@ -144,7 +144,7 @@ test('What had the focus in the bubble gives it back to the toggle, which stays 
   expect([document.activeElement, ...state()]).toEqual([toggle, true, false, 'hidden'])
 })
 
-test('An active bubble shows in any case and is no layer that Escape would close', async () => {
+test('An active bubble is always visible, and Escape does not close it', async () => {
   const { toggle, state } = await renderTooltip({ active: true, isDisabled: true })
   toggle.focus()
   await userEvent.keyboard('{Escape}')

@@ -26,41 +26,41 @@ import { useTooltipVisibility } from './tooltip-visibility'
 import { createUniqueId } from './unique-id'
 
 export interface TooltipProps extends Omit<ComponentPropsWithoutRef<'span'>, 'title'> {
-  /** What the reader points at, focuses or taps. */
+  /** The element that opens the tooltip when it's pointed at, focused or tapped. */
   toggleElement: ReactNode
-  /** It's a button or another control. Otherwise the keyboard reaches it through the tooltip. */
+  /** True if the toggle is a button or another control. Otherwise the tooltip makes it reachable by keyboard. */
   isToggleInteractive?: boolean
-  /** Names the toggle. */
+  /** Accessible name of the toggle. */
   ariaLabel?: string
   title?: string
   text?: string
-  /** In place of title and text. */
+  /** Content shown in place of `title` and `text`. */
   children?: ReactNode
-  /** Where there is room for it. */
+  /** Preferred side of the toggle. The bubble opens on another side if there's no room. */
   placement?: Placement
-  /** Pixels between toggle and bubble. */
+  /** Distance between toggle and bubble in pixels. */
   offset?: number
   backgroundColor?: PaletteColor
-  /** A wider bubble for longer texts. */
+  /** Makes the bubble wider, for longer texts. */
   large?: boolean
-  /** Begins with the sign of an error. */
+  /** Begins the text with an error icon. */
   error?: boolean
   hideArrow?: boolean
-  /** The toggle flows with the text around it. */
+  /** Lets the toggle flow with the text around it. */
   inline?: boolean
   isDisabled?: boolean
   isTouchDisabled?: boolean
-  /** Shows the bubble in any case, as for the error of a field. */
+  /** Keeps the bubble open, for example for the error of a field. */
   active?: boolean
-  /** The bubble stands further out and fades away for good after 20 seconds. */
+  /** Places the bubble further away, and fades it out for good after 20 seconds. */
   extendInterval?: boolean
   onOpenChange?: (isOpen: boolean) => void
 }
 
-/** Whether the tooltip around it is open. */
+/** True inside an open tooltip. */
 export const TooltipOpenContext = createContext(false)
 
-/** A bubble that explains what it points at. */
+/** A bubble that explains the element which opens it. */
 export function Tooltip({
   toggleElement,
   isToggleInteractive = false,
@@ -96,7 +96,7 @@ export function Tooltip({
 
   const isShown = isOpen || active
   const position = useFloating({
-    // Closed bubbles aren't worth the measuring.
+    // Closed bubbles aren't measured.
     elements: { reference: isShown ? toggle : null, floating: bubble },
     strategy: 'fixed',
     placement,
@@ -160,7 +160,7 @@ export function Tooltip({
   )
 }
 
-/** Every `true` is followed by one `false`, also when the tooltip goes away. */
+/** Calls `onOpenChange` with one `false` for every `true`, even if the tooltip is removed. */
 function useOpenNotifications(isOpen: boolean, onOpenChange: TooltipProps['onOpenChange']) {
   const opened = useEffectEvent(() => {
     onOpenChange?.(true)
@@ -192,7 +192,7 @@ function TooltipToggle({ isToggleInteractive, ariaLabel, descriptionId, children
       </Toggle>
     )
   }
-  // Only an element with a role can have a name. Without one of its own it's called what it shows.
+  // Only an element with a role can have an accessible name. Without `ariaLabel`, the toggle is named by its content.
   const name = ariaLabel ? { role: 'img' } : { id, role: 'group', 'aria-labelledby': id }
   return (
     <Toggle tabIndex={0} {...name} {...description} {...props}>
@@ -205,7 +205,7 @@ const Toggle = kitElement('span')<{ inline?: boolean }>(
   ({ inline }) => ({ display: inline ? 'inline' : 'inline-flex' }),
   focusVisibleRing,
   {
-    // Signs are small, and wet fingers may miss by 8 px.
+    // Extends the touch area of small icons by 8 px, for wet fingers.
     '&[role="img"]': {
       position: 'relative',
       isolation: 'isolate',
@@ -217,7 +217,7 @@ const Toggle = kitElement('span')<{ inline?: boolean }>(
 const FloatingContainer = kitElement('div')<{ isShown: boolean; isFading: boolean }>(({ isShown, isFading }) => ({
   width: 'max-content',
   visibility: isShown ? 'visible' : 'hidden',
-  // Hidden at once. A reader who wants less motion has short transitions everywhere.
+  // Hides the bubble at once. Without this, reduced motion would give it a short transition.
   '&, & > *': { transition: 'none' },
   ...(isShown && { animation: isFading ? `${fadeIn} 200ms, ${fadeOut} 600ms 20s forwards` : `${fadeIn} 200ms` }),
 }))
@@ -236,7 +236,7 @@ const Bubble = kitElement(
   borderRadius: 4,
   background: colorPalette[color],
   boxShadow: '0 2px 12px rgba(0,0,0,0.4)',
-  // The icon stands beside the first line.
+  // Aligns the icon with the first line.
   '& > span': { height: '2.2rem', flexShrink: 0 },
 }))
 
@@ -253,7 +253,7 @@ const Arrow = kitElement(
   rotate: '45deg',
 }))
 
-/** The side of the bubble on which the toggle lies. */
+/** The side of the bubble that faces the toggle. */
 const sideToToggle = (placement: Placement) =>
   ({ top: 'bottom', right: 'left', bottom: 'top', left: 'right' })[placement.split('-')[0] as Side]
 

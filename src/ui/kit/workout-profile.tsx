@@ -3,10 +3,10 @@ import type { Workout } from '../../domain/workouts/workout'
 
 interface WorkoutProfileProps {
   workout: Pick<Workout, 'points'>
-  /** In pixels. */
+  /** Width of the picture in pixels. */
   width: number
   height: number
-  /** Drawn green instead of blue. */
+  /** Draws the profile green instead of blue. */
   isOutside?: boolean
 }
 

@@ -7,15 +7,15 @@ import { LoadingSpinner } from '../../kit/spinner'
 export interface LoadingDialogProps<Data> {
   title: string
   load: () => Promise<Data>
-  /** Before what went wrong. */
+  /** The text in front of the error, such as "Error loading analysis:". */
   failure: string
   children: (data: Data) => ReactNode
 }
 
-/** The content of an administrator's dialog: what the web service answers, or why it didn't. */
+/** The content of an administrator's dialog: the data that `load` gets from the web service, or the error. */
 export function LoadingDialog<Data>({ title, load, failure, children }: LoadingDialogProps<Data>) {
   const [answer, setAnswer] = useState<{ data: Data } | { error: string }>()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: asked once for each dialog.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the data is loaded once for each dialog.
   useEffect(() => {
     load().then(
       (data) => setAnswer({ data }),

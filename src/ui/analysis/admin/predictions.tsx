@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite'
+import { use } from 'react'
 import type { EffortPrediction, Prediction, PredictionResult } from '../../../api/endpoints/analysis'
 import { DesktopLinkProvider } from '../../../api/links'
 import type { WorkoutStore } from '../../../domain/workouts/stores'
@@ -11,20 +12,22 @@ import { kitElement } from '../../kit/kit-element'
 import { openExternalUrl } from '../../kit/links'
 import { PlainTable } from '../../kit/table/plain-table'
 import { Heading, Paragraph } from '../../kit/text'
+import { type ScreenServices, ScreenServicesContext } from '../../kit/window-frame/screen-services'
 import { WorkoutProfile } from '../../kit/workout-profile'
 import { useService } from '../../shell/use-view-model'
 import { LoadingDialog } from './dialog'
 
 type Workouts = Pick<WorkoutStore, 'fetchById'>
 
-/** With a workout that can't be found there's nothing to show. */
+/** Loads the workouts of predictions. Workouts that can't be loaded are left out. */
 export async function workoutsOf(
   results: readonly Pick<PredictionResult, 'workoutId'>[],
   workouts: Workouts,
+  log: ReturnType<ScreenServices['logger']>,
 ): Promise<Map<number, Workout>> {
   const found = new Map<number, Workout>()
   for (const id of new Set(results.map(({ workoutId }) => workoutId))) {
-    const workout = await workouts.fetchById(id).catch((error) => console.error(`Error fetching workout ${id}:`, error))
+    const workout = await workouts.fetchById(id).catch((error) => log.logWithIndexing(`Error fetching workout ${id}:`, error))
     if (workout) found.set(id, workout)
   }
   return found
@@ -32,18 +35,19 @@ export async function workoutsOf(
 
 interface ProgressionPredictionProps {
   workouts: Workouts
-  /** For the workout that is planned. */
+  /** Loads the prediction for the planned workout. */
   loadCurrent: () => Promise<Prediction>
   loadBest: () => Promise<Prediction>
 }
 
-/** Which workouts the model would take for a day, beside the planned one. */
+/** Shows administrators which workouts the model suggests for a day, next to the planned one. */
 export const ProgressionPredictionModal = ({ workouts, loadCurrent, loadBest }: ProgressionPredictionProps) => {
+  const log = use(ScreenServicesContext).logger('ProgressionPredictionModal')
   const load = async () => {
     const [current, best] = await Promise.all([loadCurrent(), loadBest()])
     const planned = current.results?.[0]
     const results = best.results ?? []
-    const found = await workoutsOf(planned ? [planned, ...results] : results, workouts)
+    const found = await workoutsOf(planned ? [planned, ...results] : results, workouts, log)
     const suggested = [...new Set(results.map(({ workoutId }) => workoutId))].flatMap((id) => found.get(id) ?? [])
     return { planned: planned && found.get(planned.workoutId), hasPlanned: !!planned, suggested, hasResults: results.length > 0 }
   }
@@ -70,7 +74,7 @@ export const ProgressionPredictionModal = ({ workouts, loadCurrent, loadBest }: 
   )
 }
 
-/** Opens the workout's page. */
+/** A workout card that opens the workout's page in the browser. */
 const LinkedWorkout = observer(({ workout }: { workout: Workout }) => {
   const { webUrl } = useService(DesktopLinkProvider)
   return (
@@ -87,11 +91,12 @@ interface ActivityPredictionProps {
   load: () => Promise<Prediction>
 }
 
-/** How the model thinks that a ride has felt. */
+/** Shows administrators how hard the model thinks a ride felt. */
 export const ActivityPredictionModal = ({ workouts, load }: ActivityPredictionProps) => {
+  const log = use(ScreenServicesContext).logger('ActivityPredictionModal')
   const loadAll = async () => {
     const results = (await load()).results ?? []
-    return { results, found: await workoutsOf(results, workouts) }
+    return { results, found: await workoutsOf(results, workouts, log) }
   }
   return (
     <LoadingDialog title="Activity Prediction" load={loadAll} failure="Error loading prediction:">
@@ -108,7 +113,7 @@ export const ActivityPredictionModal = ({ workouts, load }: ActivityPredictionPr
           </thead>
           <tbody>
             {results.map((result, at) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: they never change.
+              // biome-ignore lint/suspicious/noArrayIndexKey: the rows never change.
               <ResultRow key={at} result={result} workout={found.get(result.workoutId)} />
             ))}
           </tbody>
@@ -134,7 +139,7 @@ const ResultRow = observer(({ result, workout }: { result: PredictionResult; wor
   </tr>
 ))
 
-/** In the words of the survey after a ride. */
+/** The effort that the member gave in the survey after the ride, in the survey's words. */
 function surveyAnswer({ surveyResponse }: PredictionResult): string | undefined {
   const name = effortNames[surveyResponse as keyof typeof effortNames]
   return name && translate(name)
@@ -148,7 +153,7 @@ const efforts: readonly [Exclude<keyof EffortPrediction, 'failed'>, string][] = 
   ['allOut', 'All Out'],
 ]
 
-/** The easier one of two that are as likely. */
+/** The most likely effort. Of two that are equally likely, the easier one. */
 export function probableEffort(prediction: EffortPrediction): string {
   const chances = efforts.map(([effort]) => prediction[effort] ?? 0)
   return efforts[chances.indexOf(Math.max(...chances))]![0]

@@ -8,7 +8,7 @@ interface AnalysisProps {
   load: () => Promise<ActivityAnalysis>
 }
 
-/** The levels that the web service has found in a ride or a planned activity. */
+/** Shows administrators the levels that the web service has found in a ride or a planned activity. */
 export const AdminAnalysisModal = ({ isPlanned, load }: AnalysisProps) => (
   <LoadingDialog title={isPlanned ? 'Planned Activity Analysis' : 'Ride Analysis'} load={load} failure="Error loading analysis:">
     {({ oldWorkoutLevels, workoutLevels, rideActualPower }) => (
@@ -51,7 +51,7 @@ const Levels = ({ name, levels }: { name: string; levels?: LevelsOfZones | null 
   </tr>
 )
 
-/** How the planned workout would feel, and the one that the model prefers. */
+/** Compares how hard the planned workout and the model's preferred workout would feel. */
 export const RpeComparisonModal = ({ load }: { load: () => Promise<RpeComparison> }) => (
   <LoadingDialog title="RPE Comparison" load={load} failure="Error loading comparison:">
     {(comparison) => (

@@ -45,7 +45,7 @@ async function show(item: ReturnType<typeof scenePlan> | typeof original, answer
   return { screen, panels, route, replaceWorkout, tracked, setOnline: (isOnline: boolean) => runInAction(() => (web.isOnline = isOnline)) }
 }
 
-test('Another workout takes the place of the planned one, unless the member goes back to the list', async () => {
+test('An alternate replaces the planned workout, unless the member goes back to the list', async () => {
   const plan = scenePlan({}, { workout: original })
   const { screen, panels, replaceWorkout, tracked } = await show(plan)
   await userEvent.click(screen.getByRole('radio', { name: 'Alternates' }))
@@ -72,7 +72,7 @@ test('Another workout takes the place of the planned one, unless the member goes
   expect(tracked()).toEqual([{ action: 'AlternateWorkoutReplace', value: { workoutId: 13, originalId: original.id } }])
 })
 
-test('In place of a workout of the library, another one can be ridden at once', async () => {
+test('An alternate to a workout of the library can be ridden at once', async () => {
   const { screen, panels, route } = await show(original)
   route.replace('/workouts', { workoutDetailsView: WorkoutDetailsView.Alternates })
   await userEvent.click(screen.getByRole('button', { name: /Antelope/ }))
@@ -84,7 +84,7 @@ test('In place of a workout of the library, another one can be ridden at once', 
   })
 })
 
-test('A recommender that fails as if the whole service were away is asked again only by the member', async () => {
+test('After a failed request for alternates, a new connection sends no other; only "Try Again" does', async () => {
   const answer = vi.fn(async () => others).mockRejectedValueOnce(new Error('503'))
   const { screen, setOnline } = await show(original, answer)
   await userEvent.click(screen.getByRole('radio', { name: 'Alternates' }))

@@ -41,13 +41,13 @@ import { alternateMessages as messages } from '../messages'
 
 export interface AlternateWorkoutDetailsProps {
   alternate: Workout
-  /** What the member could ride this instead of. */
+  /** The workout that the alternate could replace. */
   original: Workout
-  /** Where the original is planned, if it is. */
+  /** The planned activity that has the original workout, if there is one. */
   plannedActivity: PlannedActivity | null
 }
 
-/** One of the alternates, beside the list of all. A question about one isn't asked about the next. */
+/** Details of an alternate workout, beside the list of alternates. `key` resets the state, such as an open question, for each alternate. */
 export const AlternateWorkoutDetails = (props: AlternateWorkoutDetailsProps) => <Details key={props.alternate.id} {...props} />
 
 const Details = observer((props: AlternateWorkoutDetailsProps) => {
@@ -85,14 +85,14 @@ const Details = observer((props: AlternateWorkoutDetailsProps) => {
   )
 })
 
-/** What a workout asks for, in four figures. */
+/** Four key figures of a workout in a row. */
 export const WorkoutMetricsRow = observer(({ workout }: { workout: Workout }) => (
   <Metrics>
     <Figures model={useService(DetailsViewModelFactory).create(workout)} />
   </Metrics>
 ))
 
-/** In a narrow panel, each column is as wide as its figure. */
+/** Each column is only as wide as its figure, so that all four fit into a narrow panel. */
 const Metrics = kitElement('div')({ '& > dl': { gridTemplateColumns: 'repeat(4, auto)', justifyContent: 'space-between' } })
 
 const Actions = observer(({ alternate, original, plannedActivity, replace }: AlternateWorkoutDetailsProps & { replace: () => void }) => {
@@ -111,7 +111,7 @@ const Actions = observer(({ alternate, original, plannedActivity, replace }: Alt
     void messageBus.publish(trackedAction('AlternateWorkoutOpen', alternate.id))
     route.push(`/workoutplayer/${alternate.id}`)
   }
-  /** The alternate's own details take the place of the original's, to which the member can return. */
+  /** Shows the alternate's details in place of the original's, with a way back, and opens the form that schedules it. */
   const schedule = async () => {
     const { component, props, config } = panels.getSnapshot().sidePanel
     const list = { component, props: { ...props, initialView: WorkoutDetailsView.Alternates }, config }
@@ -155,7 +155,7 @@ interface ReplaceQuestionProps extends AlternateWorkoutDetailsProps {
   close: () => void
 }
 
-/** Of a repeating activity the member says first which days are meant. */
+/** Asks before the planned workout is replaced. For a repeating activity, the member first chooses which days to change. */
 const ReplaceQuestion = observer(({ alternate, original, plannedActivity, close }: ReplaceQuestionProps) => {
   const rideTypes = useService(RideTypeChanges)
   const scheduling = useService(CalendarSchedulingService)
@@ -181,7 +181,7 @@ const ReplaceQuestion = observer(({ alternate, original, plannedActivity, close 
     if (status === RequestStatus.Error) return scheduling.displayErrorBanner(String(error))
     void messageBus.publish(trackedAction('AlternateWorkoutReplace', idsOf({ alternate, original })))
     close()
-    // Back to the calendar, which has changed.
+    // Return to the calendar, which shows the new workout.
     if (panels.sidePanelIsStill(panel)) panels.leaveSidePanel()
   }
   return (

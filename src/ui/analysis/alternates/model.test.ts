@@ -16,7 +16,7 @@ interface Setting {
   original?: Workout
   found: Workout[]
   recovery?: Workout[]
-  /** Of the member, in the workouts' zone. */
+  /** The member's level in the workouts' zone. */
   level?: number
   isCompared?: boolean
 }
@@ -44,7 +44,7 @@ test.each([
   [45, [40, 50]],
   [60, [55, 65]],
   [150, [180]],
-])('Of the length %i are %j minutes', async (duration, minutes) => {
+])('The filter for a duration of %i shows workouts of %j minutes', async (duration, minutes) => {
   const { model } = modelOf({ found: lengths.map((length, at) => workout(at + 2, length, 4)) })
   await model.load()
   expect(model.duration).toBe(60)
@@ -52,7 +52,7 @@ test.each([
   expect(model.items.map((one) => one.duration.as('minutes'))).toEqual(minutes)
 })
 
-test('The hardest of the easy workouts come first, and of the others the easiest; the original is none of them', async () => {
+test('Achievable workouts are sorted from the hardest, others from the easiest, and the original is left out', async () => {
   const easy = [workout(2, 60, 2), workout(3, 60, 3.5), workout(4, 60, 2, { name: 'A' })]
   const hard = [workout(5, 90, 6.3), workout(6, 90, 5.2)]
   const rest = workout(7, 30, 1, { type: WorkoutType.ActiveRecovery })
@@ -67,7 +67,7 @@ test('The hardest of the easy workouts come first, and of the others the easiest
   expect(names()).toEqual(['W7'])
 })
 
-test('Members whose workouts are chosen for them see those of about the same level, whatever their own', async () => {
+test('Members who cannot choose a difficulty see workouts of about the same level, whatever their own level is', async () => {
   const levels = [1.2, 2.2, 2.3, null]
   const found = levels.map((level, at) => workout(at + 2, 60, level))
   const { model, names } = modelOf({ original: workout(1, 60, 1.2), found, recovery: [workout(9, 60, 1.2)], level: 9, isCompared: true })
@@ -78,12 +78,12 @@ test('Members whose workouts are chosen for them see those of about the same lev
 test.each([
   [4.2, ['Levels 1.0 - 4.2', 'Levels 4.3 - 5.2', 'Levels 5.3 - 6.7', 'Levels 6.8 - 8.7']],
   [1, ['Level 1.0', 'Levels 1.1 - 2.0', 'Levels 2.1 - 3.5', 'Levels 3.6 - 5.5']],
-])('At level %f each difficulty says which levels it has', (level, texts) => {
+])('At level %f, each difficulty shows its range of levels', (level, texts) => {
   const { model } = modelOf({ found: [], level })
   expect(model.difficultyOptions.map(({ subLabel }) => subLabel)).toEqual([undefined, ...texts])
 })
 
-test('Nobody is asked for a member without a level, and who is asked in vain is asked again', async () => {
+test('Without a level nothing is requested, and a failed request can be repeated', async () => {
   const without = modelOf({ found: [workout(2, 60, 4)], level: 0 })
   await without.model.load()
   expect({

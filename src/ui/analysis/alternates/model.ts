@@ -26,11 +26,11 @@ export interface AlternatesServices {
 }
 
 export interface DifficultyOption extends SelectOption<WorkoutRecommendation> {
-  /** Which levels that is for this member. */
+  /** The range of levels that this difficulty means for the member. */
   subLabel?: string
 }
 
-/** In minutes, as all durations here. */
+/** Stands for all durations. Durations in this file are in minutes. */
 export const anyDuration = -1
 const shortest = 30
 const longest = 150
@@ -39,7 +39,7 @@ const durations = [anyDuration, shortest, 45, 60, 75, 90, 105, 120, 135, longest
 const { Recovery, Achievable, Productive, Stretch, Breakthrough } = WorkoutRecommendation
 const difficulties = [Recovery, Achievable, Productive, Stretch, Breakthrough]
 
-/** Finds other workouts of the same kind as one, of which the member sees those with the chosen length and difficulty. */
+/** Loads alternatives to a workout and filters them by the duration and difficulty that the member chose. */
 export class WorkoutAlternatesViewModel extends VirtualListDataSource<Workout> {
   hasFailed = false
   isLoading = false
@@ -69,7 +69,7 @@ export class WorkoutAlternatesViewModel extends VirtualListDataSource<Workout> {
 
   getId = ({ id }: Workout) => id
 
-  /** Does nothing for a member who has no level in the workout's zone: there's nothing to compare with. */
+  /** Loads the alternates. Does nothing if the member has no level in the workout's zone, as there's nothing to compare with. */
   async load(): Promise<void> {
     const { memberWorkouts, measuredLevels, recommender, log } = this.services
     const { original } = this
@@ -85,7 +85,7 @@ export class WorkoutAlternatesViewModel extends VirtualListDataSource<Workout> {
       }
       runInAction(() => {
         this.alternates = [...alternates]
-        // Measured levels have only now been read.
+        // The difficulty depends on measured levels, which have only just been loaded.
         this.difficulty = this.#ownDifficulty
         const sameLength = original.duration.as('minutes')
         this.duration = durations.includes(sameLength) && this.#hasSome(sameLength) ? sameLength : anyDuration
@@ -97,12 +97,12 @@ export class WorkoutAlternatesViewModel extends VirtualListDataSource<Workout> {
     }
   }
 
-  /** These members get workouts of about the same level, and have no choice of difficulty. */
+  /** True for members who get workouts of about the same level and can't choose a difficulty. */
   get comparesLevels(): boolean {
     return this.services.members.current?.hasRole(MemberRole.RpeModelRecommendation) ?? false
   }
 
-  /** What the list shows: the most rewarding first of the easy ones, and the easiest first of the others. */
+  /** The alternates that match the filters. Achievable ones are sorted from the highest level down, all others from the lowest up. */
   get items(): readonly Workout[] {
     const direction = this.difficulty === Achievable ? -1 : 1
     const levelOf = ({ progressionLevel }: Workout) => progressionLevel ?? 0
@@ -128,7 +128,7 @@ export class WorkoutAlternatesViewModel extends VirtualListDataSource<Workout> {
     this.duration = duration
   }
 
-  /** If no workout of that difficulty has the chosen length, those of all lengths show. */
+  /** Sets the difficulty, and shows all durations if no workout of this difficulty has the chosen one. */
   chooseDifficulty(difficulty: WorkoutRecommendation) {
     if (!this.#hasSome(this.duration, difficulty)) this.duration = anyDuration
     this.difficulty = difficulty
@@ -151,7 +151,7 @@ export class WorkoutAlternatesViewModel extends VirtualListDataSource<Workout> {
     return own !== null && difficulties.includes(own) ? own : Productive
   }
 
-  /** Null for what trains no zone. */
+  /** The workout's difficulty for the member, or null if it trains no zone. */
   #difficultyOf(workout: Workout): WorkoutRecommendation | null {
     const { type, progressionId, progressionLevel } = workout
     if (workout.isTest || progressionId === null || progressionLevel === null) return null
@@ -175,7 +175,7 @@ function durationLabel(minutes: number): string {
   return translate(minutes === longest ? messages.minutesOrMore : messages.minutes, { minutes })
 }
 
-/** Where each difficulty begins and ends, above the member's level. */
+/** The lowest and highest level of each difficulty, relative to the member's level. */
 const ranges: Partial<Record<WorkoutRecommendation, [from: number, to: number]>> = {
   [Productive]: [0.1, 1],
   [Stretch]: [1.1, 2.5],

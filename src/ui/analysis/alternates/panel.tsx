@@ -29,13 +29,13 @@ import { type DifficultyOption, WorkoutAlternatesViewModel } from './model'
 
 interface WorkoutAlternatesPanelProps {
   workout: Workout
-  /** What an alternate can take the place of. */
+  /** The planned activity whose workout an alternate can replace. */
   plannedActivity?: PlannedActivity | null
-  /** Scrolls with the list. */
+  /** Content above the list, which scrolls with it. */
   top?: ReactNode
 }
 
-/** Other workouts that the member could ride instead. Each opens beside the panel. */
+/** A list of workouts that the member could ride instead. A click opens the details of one beside the panel. */
 export const WorkoutAlternatesPanel = (props: WorkoutAlternatesPanelProps) => <Alternates key={props.workout.id} {...props} />
 
 const Alternates = observer(({ workout, plannedActivity = null, top }: WorkoutAlternatesPanelProps) => {
@@ -92,11 +92,11 @@ const Alternates = observer(({ workout, plannedActivity = null, top }: WorkoutAl
   )
 })
 
-/** In pixels: a small card that lies, and the room below it. */
+/** Height of a small landscape card, and the gap below it, in pixels. */
 const cardHeight = 86
 const gap = 8
 
-/** The id of the alternate beside the panel. */
+/** The id of the alternate whose details are open, or null. */
 function openAlternate({ showSlideOut, slideOutConfig, slideOutProps }: NavigationStore): number | null {
   const isOpen = showSlideOut && slideOutConfig.registryName === SidePanelRegistryName.WorkoutAlternateDetails
   return isOpen ? (slideOutProps as AlternateWorkoutDetailsProps).alternate.id : null
@@ -162,7 +162,7 @@ const Empty = observer(({ model }: { model: WorkoutAlternatesViewModel }) => {
   )
 })
 
-/** In line with the texts of the panel. */
+/** Aligns content with the panel's texts. */
 const Below = kitElement('div')({ paddingInline: 24 })
 
 const FilterRow = kitElement('div')({

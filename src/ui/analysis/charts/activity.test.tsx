@@ -6,7 +6,7 @@ import { renderScene } from '../../kit/gallery/render-scene'
 import { sceneRun, sceneSwim } from '../scene-activities'
 import { ActivityAnalysisChart, type ActivityChartModel, activityChartOptions, withoutGaps } from './activity'
 
-/** Those of the second that lies so far along the plot. */
+/** Lines of the tooltip at a position in the plot, from 0 (left) to 1 (right). */
 async function readingsAt(pageViewModel: ActivityChartModel, share: number) {
   const { container } = await renderScene(() => (
     <div style={{ width: 480 }}>
@@ -27,12 +27,12 @@ async function readingsAt(pageViewModel: ActivityChartModel, share: number) {
   return rows()
 }
 
-test('A run tells its pace per kilometre, the steps of both feet and its power', async () => {
+test('The tooltip of a run shows the pace per kilometre, the steps of both feet and the power', async () => {
   const rows = ['Time 00:07:30', 'Pace 4:32 /km', 'Power 287', 'HR 169', 'Cadence 174', 'Distance 1.43 km']
   expect(await readingsAt(sceneRun(), 450 / 2699)).toEqual(rows)
 })
 
-test('A swim tells its pace as the pool is measured, and its strokes', async () => {
+test('The tooltip of a swim shows the pace in the unit of the pool, and the strokes', async () => {
   expect((await readingsAt(sceneSwim(), 0.01)).slice(1)).toEqual(['Pace 1:08 /100y', 'HR 148', 'Stroke Rate 32', 'Distance 25 yd'])
 })
 
@@ -44,12 +44,12 @@ const optionsOf = (type: ActivityType, workoutData: RideSecond[]) => {
   return { end: axes[0]!.max, curves: Object.fromEntries(series.map(({ id, points }) => [id, points])) }
 }
 
-test('The whole heart rate of a slow swimmer is in view', () => {
+test('The whole heart rate of a slow swimmer fits into the chart', () => {
   expect(optionsOf(ActivityType.Swimming, seconds([0, { speed: 1.3, heartRate: 165 }])).end).toBe(165)
   expect(optionsOf(ActivityType.Running, seconds([0, { speed: 4, heartRate: 165 }])).end).toBeCloseTo(440)
 })
 
-test('A swim without any sensor has its pace, and no curve of power', () => {
+test('A swim without any sensor has a curve for its pace, but none for power', () => {
   const { curves } = optionsOf(ActivityType.Swimming, seconds([0, { speed: 1.25 }], [1, { speed: 1 }]))
   expect(curves.Pace).toEqual([
     [0, 125],
@@ -58,7 +58,7 @@ test('A swim without any sensor has its pace, and no curve of power', () => {
   expect(curves.Power).toBeUndefined()
 })
 
-test('Missing seconds break the curves only beside a pause', () => {
+test('Missing seconds interrupt the curves only beside a pause', () => {
   const speed = { speed: 3 }
   const { Pace: pace = [] } = optionsOf(
     ActivityType.Running,
@@ -70,7 +70,7 @@ test('Missing seconds break the curves only beside a pause', () => {
   ])
 })
 
-test('What a watch has left out lies between what it told before and after, if that is less than 50 seconds away', () => {
+test('Readings that a watch left out are filled in if it gave others less than 50 seconds before and after', () => {
   const heartRates = (...ticks: [number, number, number]) =>
     withoutGaps(seconds([ticks[0], { heartRate: 120 }], [ticks[1], {}], [ticks[2], { heartRate: 141 }])).map(({ heartRate }) => heartRate)
   expect(heartRates(90, 100, 110)).toEqual([120, 131, 141])

@@ -21,11 +21,11 @@ import {
 } from './base'
 
 interface ActivityFacts {
-  /** An `ActivityType`. */
+  /** The sport, a value of `ActivityType`. */
   readonly type: number
   readonly isOutside: boolean
   readonly isMetric: boolean
-  /** Of the pool. */
+  /** True if distances in the pool are in metres, false for yards. */
   readonly swimUnitIsMetric: boolean
   readonly workoutData?: readonly RideSecond[]
 }
@@ -38,12 +38,12 @@ interface ActivityChartProps {
   pageViewModel: ActivityChartModel
 }
 
-/** The chart of an activity, whose seconds somebody else has asked for. */
+/** The chart of an activity, or a placeholder while `pageViewModel` loads the data. */
 export const ActivityChartLoader = observer(({ pageViewModel }: ActivityChartProps) =>
   pageViewModel.loading ? <ChartPlaceholder /> : <ActivityAnalysisChart pageViewModel={pageViewModel} />,
 )
 
-/** The pace of a run, a swim or the like, with heart rate and cadence. */
+/** A chart of pace, heart rate and cadence for a run, a swim or the like. */
 export const ActivityAnalysisChart = observer(function ActivityAnalysisChart({ pageViewModel: model }: ActivityChartProps) {
   const { workoutData, type, isOutside, isMetric, swimUnitIsMetric } = model
   const language = displayLanguage()
@@ -56,10 +56,10 @@ export const ActivityAnalysisChart = observer(function ActivityAnalysisChart({ p
 })
 
 const [top, right, bottom] = chartMargin
-/** Holds texts such as "16:40 /km", in pixels. */
+/** Width of the pace axis in pixels, enough for "16:40 /km". */
 const paceWidth = 66
 
-/** All curves share one axis. On it, a metre per second is as high as so many heartbeats. */
+/** Heartbeats per minute that are drawn as high as 1 m/s, as all curves share one axis. */
 const speedScale = 100
 
 export function activityChartOptions(activity: ActivityFacts): TimeChartOptions {
@@ -97,7 +97,7 @@ const isPaused = (before: RideSecond, after: RideSecond) => [before.status, afte
 const paceText = (speed: number | null | undefined, { type, isMetric, swimUnitIsMetric }: ActivityFacts) =>
   type === ActivityType.Swimming ? speedText('sec-per-m-y', speed, swimUnitIsMetric) : speedText('sec-per-km-mi', speed, isMetric)
 
-/** They move by strokes. */
+/** Sports whose cadence is a stroke rate. */
 const strokeTypes: number[] = [ActivityType.Swimming, ActivityType.Rowing, ActivityType.Kayaking, ActivityType.StandUpPaddleBoarding]
 
 function readingsAt(seconds: readonly RideSecond[], tick: number, activity: ActivityFacts) {
@@ -119,13 +119,13 @@ function readingsAt(seconds: readonly RideSecond[], tick: number, activity: Acti
   ] as const
 }
 
-/** Watches leave out what hasn't changed. So many seconds before and after, something must be known. */
+/** Gaps in a reading are filled if it's known at most this many seconds before and after. Watches omit unchanged readings. */
 const reach = 49
 
 const readings = ['heartRate', 'cadence', 'power', 'speed', 'distance', 'altitude'] as const
 const wholeReadings: readonly string[] = ['heartRate', 'cadence']
 
-/** What wasn't measured in a second comes from those around it. */
+/** Fills gaps in heart rate, power and so on with values between the readings around them. */
 export function withoutGaps(seconds: readonly RideSecond[]): RideSecond[] {
   const filled = seconds.map((second) => ({ ...second }))
   for (const field of readings) {

@@ -14,17 +14,17 @@ import { colorPalette } from '../../kit/tokens'
 import type { IntervalFocus } from '../interval-focus'
 import { messages } from '../messages'
 
-/** In pixels. */
+/** Height of the analysis charts in pixels. */
 export const chartHeight = 200
 export const chartMargin = [12, 0, 22, 0] as const
 
 interface AnalysisChartProps {
-  /** The same object as long as nothing is to be drawn again. */
+  /** Chart options. Pass the same object until the chart has to be drawn again. */
   options: TimeChartOptions
   focus: IntervalFocus
 }
 
-/** The seconds of an activity. Shows the interval that was picked in the table, and tells which second the member points at. */
+/** A chart of an activity's data. Highlights the interval picked in the table, and reports the second under the pointer. */
 export function AnalysisChart({ options, focus }: AnalysisChartProps) {
   const withFocus = useMemo(
     () => ({
@@ -41,10 +41,12 @@ export function AnalysisChart({ options, focus }: AnalysisChartProps) {
   )
 }
 
-/** In pixels. Half a minute of a long ride would be less than one. */
+/** Minimum width of a highlighted interval in pixels: half a minute of a long ride would be narrower than one pixel. */
 const leastBright = 4
 
-/** Darkens what lies around an interval: the picked one, or the one under the pointer. This one is brighter if another was picked. */
+/**
+ * Darkens the chart outside the picked interval, or else outside the one under the pointer. If there are both, the latter is brightened.
+ */
 const Shading = observer(function Shading({ focus }: { focus: IntervalFocus }) {
   const { x, width, height } = usePlot()
   const spanOf = (start: number | null, end: number | null) => {
@@ -61,7 +63,7 @@ const Shading = observer(function Shading({ focus }: { focus: IntervalFocus }) {
   return (
     <>
       {[place(0, from), place(to, width)].map((style, side) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: there are always both.
+        // biome-ignore lint/suspicious/noArrayIndexKey: there are always two shades.
         <Shade key={side} height={height} fill="rgba(0,0,0,0.2)" isMoving={Boolean(picked ?? hovered)} style={style} />
       ))}
       {picked && hovered && <Shade height={height} fill="rgba(255,255,255,0.2)" isMoving style={place(...hovered)} />}
@@ -73,11 +75,11 @@ const Shade = kitElement('rect')<{ isMoving: boolean }>({ pointerEvents: 'none' 
   transition: isMoving ? 'x 200ms, width 200ms' : 'none',
 }))
 
-// What was recorded
+// Curves of recorded data
 
 const byTick = bisector<RideSecond, number>(({ ticks }) => ticks)
 
-/** Where a second stands in the list, or -1. The lines of a pause have the tick of the last second ridden, which counts before them. */
+/** Index of a tick in the list, or -1. Entries of a pause repeat the tick of the last ridden second, which is preferred. */
 export function indexAt(seconds: readonly RideSecond[], tick: number): number {
   const first = byTick.left(seconds, tick)
   if (seconds[first]?.ticks !== tick) return -1
@@ -85,7 +87,7 @@ export function indexAt(seconds: readonly RideSecond[], tick: number): number {
   return first + Math.max(0, ridden)
 }
 
-/** A curve of what was measured. Seconds that are missing in the list break it, where `isBroken` says so. */
+/** Points of a curve for one kind of reading. Missing seconds leave a gap where `isBroken` returns true. */
 export function curveOf(
   seconds: readonly RideSecond[],
   readingOf: (second: RideSecond) => number | null,
@@ -106,7 +108,10 @@ export function curveOf(
 
 export const highest = (points: readonly ChartPoint[]) => points.reduce((most, [, value]) => Math.max(most, value ?? 0), 0)
 
-/** From the lowest point to the highest one. Devices without a barometer write 0. */
+/**
+ * Elevation as an area, on an axis from the lowest to the highest point. Altitudes of 0 are no lowest point: devices without a barometer
+ * write them.
+ */
 export function elevationCurve(points: readonly ChartPoint[]): { axis: ValueAxis; series: ChartSeries } {
   const min = points.reduce(
     (least, [, altitude]) => (altitude && altitude > 0 ? Math.min(least, altitude) : least),
@@ -118,15 +123,15 @@ export function elevationCurve(points: readonly ChartPoint[]): { axis: ValueAxis
   return { axis, series: { id: 'Elevation', axis: axis.id, points, ...look } }
 }
 
-/** Thinner ones hardly show on the blue of the target. */
+/** Line style of the curves. Thinner lines hardly show on the blue of the target. */
 export const curveLook = { kind: 'line', width: 1.5, groupWidth: 1 } as const
 export const curveColors = { heartRate: '#DA291C', cadence: '#E0E0E0', power: '#FFFF4D', targetPower: '#00FF00', pace: '#26E3D2' } as const
 
-// Beside the pointer
+// Tooltip beside the pointer
 
 type Row = readonly [label: string, value: ReactNode]
 
-/** What is known of a second, below its time. */
+/** A tooltip with the time and the readings of a second. */
 export const Readings = ({ time, rows }: { time: number; rows: readonly Row[] }) => (
   <Rows>
     {[[messages.time, formatDuration(Duration.fromMillis(time))] as const, ...rows].map(([label, value]) => (
@@ -149,7 +154,7 @@ const Rows = kitElement('div')({
 })
 const Connector = kitElement('span')({ flex: 1, minWidth: 16, marginInline: 6, borderBottom: `1px dotted ${colorPalette.grey9}` })
 
-// Until there is something to show
+// Placeholder while data is loading
 
 export const ChartPlaceholder = () => (
   <Placeholder>

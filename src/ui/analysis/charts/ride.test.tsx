@@ -8,7 +8,7 @@ import { DelayedChartLoader, RideAnalysisChart } from './ride'
 
 type Model = ReturnType<typeof sceneRide>
 
-/** 480 px wide. */
+/** Renders the chart 480 px wide. */
 async function showChart(model: Model) {
   const screen = await renderScene(() => (
     <div style={{ width: 480 }}>
@@ -16,7 +16,7 @@ async function showChart(model: Model) {
     </div>
   ))
   const chart = screen.container.querySelector('main > div > div')!
-  /** "Time 00:10:05", and so on. */
+  /** Lines of the tooltip, such as "Time 00:10:05". */
   const readings = () =>
     [...chart.querySelectorAll('foreignObject b')].map(({ parentElement }) =>
       [...parentElement!.childNodes]
@@ -24,7 +24,7 @@ async function showChart(model: Model) {
         .filter(Boolean)
         .join(' '),
     )
-  /** From where to where each shade lies, in pixels. */
+  /** Start and end of each shade in pixels. */
   const shades = () =>
     [...chart.querySelectorAll<SVGRectElement>('rect[fill^=rgba]')].map(({ style }) => {
       const x = Number.parseFloat(style.getPropertyValue('x'))
@@ -35,7 +35,7 @@ async function showChart(model: Model) {
   return { ...screen, chart, readings, shades, pointAt }
 }
 
-test('Inside, the second under the pointer tells its power beside the target', async () => {
+test('Inside, the tooltip shows the power of a second beside its target', async () => {
   const ride = sceneRide(insideRide(20))
   const { readings, pointAt, chart } = await showChart(ride)
   await pointAt(242)
@@ -47,7 +47,7 @@ test('Inside, the second under the pointer tells its power beside the target', a
   expect(ride.hoverTick).toBeNull()
 })
 
-test("Outside, it tells speed, climb and distance in the member's units", async () => {
+test("Outside, the tooltip shows speed, climb and distance in the member's units", async () => {
   const ride = sceneRide(outsideRide(20))
   const { readings, pointAt } = await showChart(ride)
   await pointAt(120)
@@ -58,7 +58,7 @@ test("Outside, it tells speed, climb and distance in the member's units", async 
   await expect.poll(() => readings()[2]).toMatch(/mph$/)
 })
 
-test('An interval stays bright under the pointer and once picked, however short; a click on the chart ends it', async () => {
+test('An interval is highlighted under the pointer and once it is picked, however short; a click on the chart ends it', async () => {
   const ride = sceneRide(insideRide(300))
   const { shades, chart } = await showChart(ride)
   expect(shades()).toEqual([
@@ -78,7 +78,7 @@ test('An interval stays bright under the pointer and once picked, however short;
   expect({ startTick: ride.startTick, endTick: ride.endTick }).toEqual({ startTick: null, endTick: null })
 })
 
-test('In five hours, of which a pixel holds 38 seconds, each of 150 bursts that were held reaches its target', async () => {
+test('In a chart of five hours, of which a pixel holds 38 seconds, each of 150 bursts reaches its target', async () => {
   const { chart } = await showChart(sceneRide(insideRide(300)))
   const path = chart.querySelector('#Power')!.getAttribute('d')!
   const places = [...path.matchAll(/([\d.]+),([\d.]+)/g)].map(([, x, y]) => [Number(x), Number(y)] as const)
@@ -96,7 +96,7 @@ test.each([
   expect(chart.innerHTML).not.toContain('NaN')
 })
 
-test('The file of a ride is read once the member stays with the ride', async () => {
+test('The file of a ride is read only once the member has stayed with the ride for a moment', async () => {
   const loaded = sceneRide(insideRide(20))
   const loadData = vi.fn(async () => runInAction(() => (model.rideData = loaded.rideData)))
   const model = sceneRide(outsideRide(20))

@@ -23,7 +23,7 @@ import {
 } from './base'
 
 export interface RideChartModel extends IntervalFocus {
-  /** Unset until it has been loaded. */
+  /** The ride's data; undefined until it has been loaded. */
   readonly rideData?: Pick<RideData, 'workoutData'> & Partial<Pick<RideData, 'sparseCourseData'>>
   readonly workoutRecord: Pick<WorkoutRecord, 'ftp' | 'originalFtp'> | null
   readonly ftp: number
@@ -34,11 +34,11 @@ export interface RideChartModel extends IntervalFocus {
 
 interface DelayedChartLoaderProps {
   pageViewModel: RideChartModel
-  /** In milliseconds. Who leafs through rides doesn't wait for their files. */
+  /** Delay in milliseconds before the ride's file is read, so that leafing quickly through rides reads no files. */
   loadDelay?: number
 }
 
-/** The chart of a ride, for which its file is read when it hasn't been yet. */
+/** The chart of a ride. Loads the ride's file first if necessary. */
 export const DelayedChartLoader = observer(function DelayedChartLoader({ pageViewModel, loadDelay = 150 }: DelayedChartLoaderProps) {
   const isLoaded = pageViewModel.rideData !== undefined
   useEffect(() => {
@@ -49,7 +49,7 @@ export const DelayedChartLoader = observer(function DelayedChartLoader({ pageVie
   return isLoaded ? <RideAnalysisChart pageViewModel={pageViewModel} /> : <ChartPlaceholder />
 })
 
-/** What was ridden, over what was planned. */
+/** A chart of a ride's readings over the planned targets. */
 export const RideAnalysisChart = observer(function RideAnalysisChart({ pageViewModel: model }: { pageViewModel: RideChartModel }) {
   const { rideData, isOutside, isMetric } = model
   const ftp = model.workoutRecord?.ftp ?? model.ftp
@@ -65,13 +65,13 @@ export const RideAnalysisChart = observer(function RideAnalysisChart({ pageViewM
 
 interface RideChartInput extends Partial<Pick<RideData, 'workoutData' | 'sparseCourseData'>> {
   ftp: number
-  /** Before the member changed it during the ride. */
+  /** FTP at the start of the ride, before the member changed it. */
   originalFtp: number
   isOutside: boolean
   isMetric: boolean
 }
 
-/** In milliseconds. Shorter efforts than 30 seconds aren't planned, and each of those has one whole mean of this length. */
+/** Length in milliseconds over which readings are averaged. Planned efforts last at least 30 seconds, so each contains a whole average. */
 const burstTime = 15_000
 
 export function rideChartOptions(input: RideChartInput): TimeChartOptions {
@@ -82,7 +82,7 @@ export function rideChartOptions(input: RideChartInput): TimeChartOptions {
   const duration = 1000 * Math.max(1, seconds.at(-1)?.ticks ?? 0, course.at(-1)?.seconds ?? 0)
   const base = rideChartBaseOptions({ ftp, maxPower: highest(power), duration })
   const target = course.map(({ seconds, ftpPercent }): ChartPoint => [seconds * 1000, percentOf(ftpPercent, originalFtp)])
-  // The ups and downs of a road would fill the chart.
+  // Outside rides have no burst time, as the constant ups and downs of a road would fill the chart.
   const curve = { ...curveLook, burstTime: isOutside ? undefined : burstTime }
   return {
     ...base,

@@ -17,7 +17,7 @@ test.each([
   ['an interval', [whole, threshold], 620, ['00:10:20', '100%', '250', '05:00']],
   ['what follows the last interval', [whole, threshold], 1100, ['00:18:20', '100%', '250', '05:00']],
   ['a workout of one interval', [whole], 620, ['00:10:20', '100%', '250', '20:00']],
-])('Pointing at %s tells its target and length', async (_, intervals, second, readings) => {
+])('Pointing at %s shows its target and length', async (_, intervals, second, readings) => {
   const { container } = await renderScene(() => (
     <div style={{ width: 600 }}>
       <WorkoutProfileChart workout={{ points, intervals }} ftp={250} />

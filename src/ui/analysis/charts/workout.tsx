@@ -14,15 +14,15 @@ import { chartHeight, Readings } from './base'
 
 interface WorkoutProfileChartProps {
   workout: ProfileWorkout
-  /** Of the member. */
+  /** The member's FTP in watts. */
   ftp: number
-  /** In pixels. */
+  /** Height of the chart in pixels. */
   height?: number
 }
 
 type ProfileWorkout = Pick<Workout, 'points' | 'intervals'>
 
-/** What a workout asks of the member, in watts. */
+/** A chart of a workout's target power in watts. */
 export const WorkoutProfileChart = observer(function WorkoutProfileChart({ workout, ftp, height }: WorkoutProfileChartProps) {
   const options = useMemo(() => profileOptions(workout, ftp), [workout, ftp])
   return <TimeChart id="workoutDetailsChart" options={options} height={height ?? chartHeight} />
@@ -56,7 +56,7 @@ function profileOptions(workout: ProfileWorkout, ftp: number): TimeChartOptions 
   }
 }
 
-/** Tells how long the interval at a second is. Also what lies between the named ones is an interval. */
+/** Returns a function that gives the length of the interval at a second. Gaps between named intervals count as intervals too. */
 function intervalLengths({ intervals, points }: ProfileWorkout) {
   const all = fillIntervalGaps(
     (intervals ?? []).map((interval) => ({ ...interval, isTest: false })),

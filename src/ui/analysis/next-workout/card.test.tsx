@@ -81,7 +81,7 @@ test('On a red day the member is warned before a workout', async () => {
   })
 })
 
-test('Where the coaching proposes another workout, the member gets to see both', async () => {
+test('If the coaching suggests another workout, the member can see both', async () => {
   const { screen } = await show({ days: [plannedFor()], isOnline: true, status: AdaptationsStatus.RpeAdaptationPending })
   await userEvent.click(screen.getByRole('button', { name: 'Adaptation Pending' }))
   expect(modalStore.config?.component).toBe(RpeAdaptationModal)
@@ -97,7 +97,7 @@ test("On a red day without a workout only today's ride shows, if there is one", 
   await expect.element(empty.getByTestId('page')).toBeEmptyDOMElement()
 })
 
-test('A test can give way to an estimate, for which the web service is needed', async () => {
+test('An FTP test can be replaced by an estimate, which needs the web service', async () => {
   const days = [plannedFor({ workoutId: rampTest.id }, rampTest)]
   const { screen, initAiFtpWorkflow } = await show({ days, isOnline: true })
   await userEvent.click(screen.getByRole('button', { name: 'AI FTP Estimate' }))
@@ -108,7 +108,7 @@ test('A test can give way to an estimate, for which the web service is needed', 
   expect(offline.getByRole('button', { name: 'AI FTP Estimate' }).elements()).toEqual([])
 })
 
-test('What lies ahead can only be looked at', async () => {
+test('A workout of a later day can only be looked at', async () => {
   const { screen } = await show({ days: [plannedFor({ date: tomorrow })] })
   await expect.element(screen.getByText('on Thursday, June 11')).toBeVisible()
   expect(screen.getByRole('button').elements()).toHaveLength(1)

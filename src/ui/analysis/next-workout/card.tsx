@@ -30,7 +30,7 @@ import { useService } from '../../shell/use-view-model'
 import { nextWorkoutMessages as messages } from '../messages'
 import { type NextWorkout, useOpenRideIntensity } from './provider'
 
-/** What the member rides next, and the way to it. Where today asks for rest and nothing is planned for it, only what was ridden shows. */
+/** The member's next workout, with buttons to start it. If today calls for rest and nothing is planned, it shows today's ride instead. */
 export const NextWorkoutCard = observer(({ next }: { next: NextWorkout }) => {
   const { activity, isToday, color, todaysRide } = next
   const panels = useService(NavigationStore)
@@ -69,7 +69,7 @@ const PlannedCard = observer(({ next, activity, open }: { next: NextWorkout; act
   }
   return (
     <Positioned>
-      {/* What lies on it takes its place. */}
+      {/* Not interactive while the mark of a pending adaptation covers the card. */}
       <div inert={adaptations.needsAdaptation(activity)}>
         {next.isHidden ? (
           <HiddenWorkout activity={activity} />
@@ -82,7 +82,7 @@ const PlannedCard = observer(({ next, activity, open }: { next: NextWorkout; act
   )
 })
 
-/** Says only what the workout trains, and for how long. */
+/** A card for a workout that the member may not see yet. Shows only the zone and the duration. */
 const HiddenWorkout = observer(({ activity: { aiWorkoutDetails } }: { activity: PlannedActivity }) => {
   const { progressionId, duration } = aiWorkoutDetails!
   return (
@@ -97,7 +97,7 @@ const HiddenWorkout = observer(({ activity: { aiWorkoutDetails } }: { activity: 
   )
 })
 
-/** What can be done with today's workout. */
+/** Buttons for today's workout. */
 const Actions = observer(({ activity }: { activity: PlannedActivity }) => {
   const { type, workout, workoutId, isOpenRide } = activity
   const { isOnline } = useService(OnlineService)
@@ -121,7 +121,7 @@ interface FrameProps {
   children: ReactNode
 }
 
-/** Its height follows what it holds, without a jump. */
+/** The card's frame, whose height follows its content smoothly. */
 function Frame({ title, date, color, children }: FrameProps) {
   const [content, setContent] = useState<HTMLElement | null>(null)
   const { height } = useElementRect(content)

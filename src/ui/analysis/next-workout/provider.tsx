@@ -16,20 +16,20 @@ import { type OpenRide, useDayIntensity } from '../../planning/use-day-intensity
 import { useService } from '../../shell/use-view-model'
 
 export interface NextWorkout {
-  /** Otherwise the plan is still being read. */
+  /** False while the plan is still loading. */
   isKnown: boolean
-  /** As it would be ridden now. Without a connection that may be another workout than the stored one. */
+  /** The next planned activity. Without a connection, its workout may differ from the stored one. */
   activity: PlannedActivity | null
   isToday: boolean
-  /** The member may not see yet which workout it is. */
+  /** True if the member may not see yet which workout it is. */
   isHidden: boolean
-  /** Of today, on days on which the member should rest or take it easy. */
+  /** Today's colour if the member should rest or take it easy, otherwise null. */
   color: DayColor | null
-  /** What the member has done today instead, if the next workout is on another day. */
+  /** The member's ride of today, shown if the next workout is on another day. */
   todaysRide: WorkoutRecord | null
 }
 
-/** For observers: what the member rides next. */
+/** The member's next workout. The calling component must be an observer. */
 export function useNextWorkout(): NextWorkout {
   const { todaysDate } = useService(MemberService)
   const { isOnline } = useService(OnlineService)
@@ -64,7 +64,7 @@ export function useNextWorkout(): NextWorkout {
   }
 }
 
-/** For observers: how hard an open ride is to be, by the plan of its day. Empty when no plan says so. */
+/** How hard the plan wants an open ride to be, or an empty text if no plan says so. The calling component must be an observer. */
 export function useOpenRideIntensity(ride: OpenRide): string {
   const { isOpenRide, isRecoveryWeek: isEasy } = ride
   return dayIntensityLabel(useDayIntensity(ride), { isOpenRide, isEasy })

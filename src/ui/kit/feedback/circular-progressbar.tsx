@@ -5,18 +5,18 @@ import { colorPalette, defaultTextColor, fontFamily, paletteColorForMode } from 
 
 interface CircularProgressbarProps {
   percentage: number
-  /** In hundredths of the drawing's width. */
+  /** Width of the arc's line, in percent of the drawing's width. */
   strokeWidth?: number
-  /** Leaves the rest of the circle open. */
+  /** The part of the circle that stands for 100 %, in percent. The rest stays open. */
   percentageOfCircleToShow?: number
   text?: string
-  /** Smaller, below the text. */
+  /** A smaller text below `text`. */
   textDetail?: string
   className?: string
   styles?: Partial<Record<'root' | 'trail' | 'path' | 'text', CSSProperties>>
 }
 
-/** Progress as an arc that begins at the top. */
+/** Progress as an arc that begins at the top of a circle. */
 export function CircularProgressbar(props: CircularProgressbarProps) {
   const { percentage, strokeWidth = 8, percentageOfCircleToShow = 0, text, textDetail, className, styles = {} } = props
   const { mode } = currentTheme()

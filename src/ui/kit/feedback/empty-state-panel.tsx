@@ -12,7 +12,7 @@ interface EmptyStatePanelProps {
   children?: ReactNode
 }
 
-/** Says why there's nothing here, and what to do about it. */
+/** Explains why a screen or panel is empty, and what the member can do about it. */
 export const EmptyStatePanel = ({ icon: StateIcon, headline, text, children }: EmptyStatePanelProps) => (
   <Centred>
     <StateIcon size={40} color={pickForMode({ light: 'grey7', dark: 'grey12' } as const, currentTheme().mode)} />

@@ -12,7 +12,7 @@ test.each([
   [0, '0%', 0],
   [0.426, '43%', 170.4],
   [1, '100%', 400],
-])('Progress of %d says %s', async (percentComplete, text, width) => {
+])('Progress of %d is announced as %s', async (percentComplete, text, width) => {
   const screen = await renderScene(() => (
     <div style={{ width: 400 }}>
       <ProgressBar percentComplete={percentComplete} aria-label="Download" />
@@ -24,7 +24,7 @@ test.each([
   await expect.poll(() => screen.getByTestId('progressBarForeground').element().getBoundingClientRect().width).toBeCloseTo(width, 0)
 })
 
-test.each([-0.01, 1.01, Number.NaN])('Progress of %d is a fault of its caller', async (percentComplete) => {
+test.each([-0.01, 1.01, Number.NaN])('Progress of %d throws an error', async (percentComplete) => {
   const screen = await renderScene(() => (
     <RenderErrorBoundary tag="Test">
       <ProgressBar percentComplete={percentComplete} />
@@ -51,7 +51,7 @@ test('A notification can be pressed, and closed without being pressed', async ()
   })
 })
 
-test('"Saved" shows for three seconds after the last time, then fades and goes', async () => {
+test('"Saved" shows for three seconds after the latest save, then fades and disappears', async () => {
   const clock = new TestClock()
   const confirmation = new SavedConfirmation(clock)
   const at = () => <SavedMessage show={confirmation.shown} />

@@ -17,20 +17,20 @@ type NotificationSize = 'small' | 'large' | 'stretch'
 
 export interface InlineNotificationProps {
   text?: ReactNode
-  /** In place of `text`. */
+  /** Content shown in place of `text`. */
   children?: ReactNode
   type?: NotificationType
   size?: NotificationSize
-  /** A bar across the top of its container, in which it stands first. */
+  /** `top` makes the message a bar across the top of its container, whose first child it must be. */
   position?: 'top'
   theme?: ThemeMode
   /** False hides the icon. */
   icon?: boolean
-  /** In place of the usual icon. */
+  /** An icon that replaces the usual one. */
   iconName?: ComponentType<IconProps>
-  /** A round badge. */
+  /** Shows the message as a round badge. */
   bubble?: boolean
-  /** Unfolds when it appears. */
+  /** Unfolds the message when it appears. */
   animate?: boolean
   onClick?: () => void
   useCloseButton?: boolean
@@ -87,7 +87,7 @@ export const InlineNotification = observer((props: InlineNotificationProps) => {
   )
 })
 
-/** What lies on the colour is drawn for `mode`. */
+/** The message's background colour, and the theme for texts and icons on it. */
 type Look = (theme: ThemeMode) => { mode: ThemeMode; color: PaletteColor }
 
 const always =
@@ -122,7 +122,7 @@ const Box = kitElement(
     width: size === 'stretch' ? '100%' : 'fit-content',
     borderRadius: 2,
     background: colorPalette[color],
-    // It takes its room in the column, where nothing covers it.
+    // The bar takes up room in the column, so that it covers nothing.
     ...(position === 'top' && { flexShrink: 0, width: '100%', borderRadius: 0, textAlign: 'center' }),
     ...(bubble && { width: diameters[size ?? 'normal'], height: diameters[size ?? 'normal'], borderRadius: '50%' }),
     ...(animate && { animation: `${unfold} 200ms ease-out`, '& > *': { animation: `${fadeIn} 200ms 200ms backwards` } }),

@@ -3,15 +3,15 @@ import { kitElement } from '../kit-element'
 import { colorPalette, type PaletteColor, paletteColorForMode } from '../tokens'
 
 export interface ProgressBarProps extends ComponentPropsWithRef<'div'> {
-  /** From 0 to 1. */
+  /** The progress, from 0 to 1. */
   percentComplete: number
-  /** In pixels. */
+  /** Height of the bar in pixels. */
   thickness?: number
   backgroundColor?: PaletteColor
   fillColor?: PaletteColor
 }
 
-/** How much of the work is done. Needs an `aria-label` or `aria-labelledby`. */
+/** A progress bar. Needs an `aria-label` or `aria-labelledby`. */
 export function ProgressBar({ percentComplete, thickness = 4, backgroundColor, fillColor = 'green', style, ...props }: ProgressBarProps) {
   if (!(percentComplete >= 0 && percentComplete <= 1)) throw new Error('`percentComplete` must be a decimal between 0 and 1!')
   const thicknessStyle = { '--progress-bar-thickness': `${thickness}px` } as CSSProperties

@@ -1,7 +1,7 @@
 import { makeObservable, observable, runInAction } from 'mobx'
 import { type Clock, systemClock } from '../../../core/clock'
 
-/** Says for a while that a form was saved. */
+/** `shown` is true for a while after a form was saved. */
 export class SavedConfirmation {
   shown = false
   #isDisposed = false
@@ -9,7 +9,7 @@ export class SavedConfirmation {
 
   constructor(
     private readonly clock: Clock = systemClock,
-    /** In milliseconds. */
+    /** How long `shown` stays true, in milliseconds. */
     private readonly time = 3000,
   ) {
     makeObservable(this, { shown: observable })

@@ -10,16 +10,16 @@ import { messages } from './messages'
 
 interface SavedMessageProps {
   show: boolean
-  /** Stands in the text instead of floating at the upper corner. */
+  /** Places the message in the text instead of the upper corner. */
   static?: boolean
-  /** Pixels from the top and from the right. */
+  /** Distance from the top and from the right, in pixels. */
   savedPosition?: readonly [top: number, right: number]
   text?: string
   className?: string
   style?: CSSProperties
 }
 
-/** Tells for a moment that something was saved. */
+/** A message that appears for a moment after something was saved. */
 export const SavedMessage = observer(({ show, text, ...props }: SavedMessageProps) => (
   <div role="status">
     <AnimatePresence>{show && <Badge key="badge" {...props} text={text ?? translate(messages.saved)} />}</AnimatePresence>

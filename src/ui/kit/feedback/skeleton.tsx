@@ -4,23 +4,23 @@ import { kitElement } from '../kit-element'
 import { colorPalette, type PaletteColor, paletteColorForMode } from '../tokens'
 
 interface SkeletonLook {
-  /** Flows with the text around it. */
+  /** Lets the placeholder flow with the text around it. */
   inline?: boolean
   baseColor?: PaletteColor
   highlightColor?: PaletteColor
 }
 
 export interface SkeletonProps extends SkeletonLook, ComponentPropsWithRef<'div'> {
-  /** Of bars, one below the other. */
+  /** Number of bars, one below the other. */
   count?: number
-  /** Pixels between them. */
+  /** Space between the bars in pixels. */
   gap?: number
   width?: CSSProperties['width']
   height?: CSSProperties['height']
   borderRadius?: CSSProperties['borderRadius']
 }
 
-/** Stands where content is still being loaded. */
+/** A placeholder for content that is still loading. */
 export const Skeleton = ({ count = 1, gap = 8, width, height = 24, borderRadius = 2, style, ...props }: SkeletonProps) => (
   <div style={{ display: props.inline ? 'inline-grid' : 'grid', gap, gridTemplateRows: `repeat(${count}, 1fr)` }}>
     {Array.from({ length: count }, (_, row) => (

@@ -9,9 +9,9 @@ export interface CheckboxProps extends Omit<ComponentPropsWithRef<'input'>, 'typ
   isChecked?: boolean
   isDisabled?: boolean
   label?: ReactNode
-  /** Of the label around it, as is the `aria-label`. Everything else that isn't listed here goes to the input. */
+  /** Class of the label around the checkbox. `aria-label` goes there too; props that aren't listed here go to the input. */
   className?: string
-  /** After the label. */
+  /** Content after the label. */
   children?: ReactNode
 }
 
@@ -45,7 +45,7 @@ const CheckboxLabel = kitElement('label')<{ isDisabled: boolean }>(
     alignItems: 'flex-start',
     cursor: 'pointer',
     userSelect: 'none',
-    // Wet fingers may miss by 8 px.
+    // Extends the touch area by 8 px, for wet fingers.
     '&::before': { content: '""', position: 'absolute', zIndex: -1, inset: -8 },
   },
   ({ isDisabled }) => isDisabled && disabledFieldStyle,
@@ -69,7 +69,7 @@ const Box = kitElement('div')(({ theme }) => ({
 }))
 
 const LabelText = kitElement('span')(({ theme }) => ({
-  // The first line stands beside the box.
+  // Aligns the first line of the label with the box.
   marginTop: -4,
   marginInlineStart: 8,
   color: colorPalette[defaultTextColor(theme.mode)],

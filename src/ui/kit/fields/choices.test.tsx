@@ -9,7 +9,7 @@ import { RangeSlider, type RangeSliderProps } from './range-slider'
 import { SegmentedControl } from './segmented-control'
 import { Toggle } from './toggle'
 
-test('A check box asks its owner, and shows only what the owner says', async () => {
+test('A check box reports a click, but changes only when its `isChecked` does', async () => {
   const onChange = vi.fn()
   await renderScene(() => <Checkbox label="Show power" onChange={onChange} />)
   await userEvent.click(page.getByText('Show power'))
@@ -57,13 +57,16 @@ async function renderToggle(isOn: boolean) {
   return {
     track: document.querySelector('label > span') as HTMLElement,
     heard: () => onChange.mock.calls.flat(),
-    /** Browsers send a click after a touch, but only when they find the time. Those of several touches keep their order. */
+    /**
+     * Waits until the browser has sent the clicks that follow touches, which may take a while. They keep their order, so that of another
+     * tap comes last.
+     */
     async clicksArrived() {
       const tapOther = async () => {
         await tap(page.getByText('Show power').element())
         return onOther.mock.calls.length
       }
-      // The first one may only end what a swipe has set going.
+      // The first tap may only end the movement that a swipe has started.
       await expect.poll(tapOther).toBeGreaterThan(0)
     },
   }
@@ -77,7 +80,7 @@ test.each([
   [true, -7, []],
   [true, 20, []],
   [false, 1, [true]],
-])('A switch that is on: %s, drawn by %i px, tells its owner %j', async (isOn, distance, expected) => {
+])('A switch that is on: %s, dragged by %i px, reports %j', async (isOn, distance, expected) => {
   const { track, heard, clicksArrived } = await renderToggle(isOn)
   await swipe(track, distance)
   await clicksArrived()
@@ -87,7 +90,7 @@ test.each([
   expect(heard()).toHaveLength(expected.length + 1)
 })
 
-test('A switch changes once for a tap and a click, and not when the system takes the touch away', async () => {
+test('A switch changes once for a tap or a click, and not when the system cancels the touch', async () => {
   const { track, heard } = await renderToggle(false)
   await swipe(track, 12, 'touchCancel')
   await tap(track)
@@ -97,7 +100,7 @@ test('A switch changes once for a tap and a click, and not when the system takes
   expect(track.style.cssText).toBe('')
 })
 
-/** Where the pill lies, which option is chosen and which has the focus. */
+/** Position of the pill, the chosen option, and the option with the focus. */
 const control = () => {
   const pill = document.querySelector<HTMLElement>('[data-testid="segmented-control-pill"]')
   const left = (element?: Element | null) => element?.getBoundingClientRect().left ?? 0
@@ -133,7 +136,7 @@ async function renderControl({ chosen = '', disabled = [] as string[] }) {
   return { order: (values: string[]) => order(values) }
 }
 
-test('The arrow keys, Home and End go round the options of a segmented control, and the pill goes with them', async () => {
+test('The arrow keys, Home and End move through the options of a segmented control, and the pill follows', async () => {
   const { order } = await renderControl({ chosen: 'bike' })
   expect(control()).toMatchObject({ pill: 'bike', tabStops: ['bike'] })
   await userEvent.tab()
@@ -167,7 +170,7 @@ test.each<[string, RangeSliderProps, string]>([
   ['with steps of 0.1', { min: 0, max: 0.3, step: 0.1, value: 0.05 }, '+---'],
   ['without a step', { min: 0, max: 2, step: 0, value: 1 }, '++-'],
   ['that is disabled', { min: 0, max: 2, value: 1, isDisabled: true }, ''],
-])('A slider %s has its markers', async (_, props, expected) => {
+])('A slider %s has the right markers', async (_, props, expected) => {
   await renderScene(() => <RangeSlider aria-label="Level" showStepMarkers onChange={() => {}} {...props} />)
   const markers = [...document.querySelectorAll<HTMLElement>('div:has(+ input) > div')]
   const sign = (marker: HTMLElement) =>
@@ -175,7 +178,7 @@ test.each<[string, RangeSliderProps, string]>([
   expect(markers.map(sign).join('')).toBe(expected)
 })
 
-test('A slider keeps the focus, so that the arrow keys go on, and says its value as it shows it', async () => {
+test('A slider keeps the focus, so that the arrow keys go on, and announces its value as it shows it', async () => {
   await renderScene(() => {
     const [value, setValue] = useState(50)
     return (

@@ -14,7 +14,7 @@ export interface FieldFrameProps {
   className?: string
 }
 
-/** The border of a text field or a list, with the label inside its top edge. `children` is the control with that id. */
+/** The border of a text field or a list, with the label inside its top edge. `id` is that of the control in `children`. */
 export const FieldFrame = ({ id, label, icon, children, ...props }: FieldFrameProps & { id?: string; children: ReactNode }) => (
   <InputAndSelectWrapper label={label} icon={icon} {...props}>
     {label && <InputAndSelectLabel htmlFor={id}>{label}</InputAndSelectLabel>}
@@ -27,7 +27,7 @@ export const FieldFrame = ({ id, label, icon, children, ...props }: FieldFramePr
   </InputAndSelectWrapper>
 )
 
-/** A label needs the id of its field. */
+/** The id of a field. Generated if the field has a label, which needs an id, but none was given. */
 export function useFieldId(id: string | undefined, label: string | undefined) {
   const ownId = useId()
   return id ?? (label ? ownId : undefined)
@@ -53,7 +53,7 @@ const InputAndSelectWrapper = kitElement('div', 'label', 'icon')<FieldFrameProps
   ({ label, icon }): CSSObject => ({
     ...(label ? { minHeight: 68 } : { display: 'flex', alignItems: 'center', minHeight: 34 }),
     '& > span > :is(input, select)': {
-      // Text never runs under the icon.
+      // Keeps text from running under the icon.
       paddingInline: icon ? '16px 32px' : 16,
       paddingBlock: label ? '35px 12px' : 0,
     },
@@ -69,14 +69,14 @@ const InputAndSelectLabel = styled(FormLabel)({
   lineHeight: 1,
   userSelect: 'none',
   cursor: 'inherit',
-  // A list opens only when it's clicked itself.
+  // Clicks pass through the label to the list below, which opens only when it's clicked itself.
   '&:has(+ span > :is(select, div))': { pointerEvents: 'none' },
 })
 
-/** Lies over the whole frame, so that a click anywhere in it reaches the field. */
+/** Covers the whole frame, so that a click anywhere in it reaches the field. */
 const InputAndSelectRow = kitElement('span')({ position: 'absolute', inset: 0, display: 'flex', alignItems: 'center' })
 
-/** Beside the text, which stands low under a label. */
+/** The icon beside the text. With a label, both stand lower. */
 const FieldIcon = kitElement('span')({
   position: 'absolute',
   insetInlineEnd: 16,

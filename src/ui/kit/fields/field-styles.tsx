@@ -5,16 +5,16 @@ import { colorPalette, defaultTextColor, fontFamily, type PaletteColor, paletteC
 
 type FormLabelProps = Omit<LabelProps, 'level' | 'tag'>
 
-/** The caption of a field, tied to it by `htmlFor`. */
+/** The label of a field, connected to it by `htmlFor`. */
 export const FormLabel = (props: FormLabelProps) => <LineLabel {...props} level="small" tag="label" />
 const LineLabel = styled(Label)(oneLine)
 
-/** Of form controls. Buttons fade less. */
+/** Style of disabled form controls. Disabled buttons fade less. */
 export const disabledFieldStyle: CSSObject = { cursor: 'not-allowed', opacity: 0.4 }
 
 export const fieldPlaceholderColor = (mode?: ThemeMode): PaletteColor => pickForMode({ light: 'grey7', dark: 'grey9' } as const, mode)
 
-/** Also while the browser marks the field as filled by it, which would bring colours of its own. */
+/** Text colour of fields. Also overrides the colours that browsers give to autofilled fields. */
 export const fieldTextColorStyle = ({ theme }: { theme: Theme }): CSSObject => {
   const color = colorPalette[defaultTextColor(theme.mode)]
   const tint = pickForMode({ light: `${colorPalette.grey10}26`, dark: `${colorPalette.grey6}66` }, theme.mode)
@@ -25,7 +25,7 @@ export const fieldTextColorStyle = ({ theme }: { theme: Theme }): CSSObject => {
       caretColor: `${color} !important`,
       background: 'transparent none !important',
       boxShadow: `inset 0 0 0 100vh ${tint} !important`,
-      // The browser's background can't be overruled, only held off.
+      // The browser's background for autofilled fields can't be overridden, only delayed.
       transition: 'background-color 9999s !important',
     },
   }

@@ -11,17 +11,17 @@ import { messages } from './messages'
 import { TextInput, type TextInputProps } from './text-input'
 
 export interface FormInputProps extends Omit<TextInputProps, 'value' | 'onChange' | 'onBlur'> {
-  /** "date" is a text field that looks as if it opened a calendar. */
+  /** Type of the input. "date" is a text field with a calendar icon, which opens no calendar by itself. */
   type?: string
   value?: string | number
   onChange?: (text: string) => void
   onBlur?: () => void
   onEnter?: () => void
-  /** Takes the focus as soon as a side panel has slid in with the field. */
+  /** Focuses the field as soon as its side panel has slid in. */
   autoFocus?: boolean
 }
 
-/** A text field as forms use it, with a menu to copy and paste. */
+/** A text field for forms, with a context menu to copy and paste. */
 export const FormInput = observer(function FormInput({
   type,
   value = '',
@@ -46,7 +46,7 @@ export const FormInput = observer(function FormInput({
     onKeyDown?.(event)
     if (event.key === 'Enter') onEnter?.()
   }
-  // The system may refuse its clipboard. Then nothing changes.
+  // The system may refuse access to the clipboard. Then nothing changes.
   const copy = () => navigator.clipboard.writeText(String(value)).catch(() => {})
   const paste = () => navigator.clipboard.readText().then(onChange, () => {})
   const isDate = type === 'date'
@@ -91,11 +91,11 @@ const FieldWithMenu = kitElement(
 )<{ isDate: boolean }>(({ isDate }) => ({
   position: 'relative',
   width: '100%',
-  // Nothing runs under the mark.
+  // Keeps text from running under the calendar icon.
   ...(isDate && { '& :is(input, label)': { paddingInlineEnd: 132 } }),
 }))
 
-/** Clicks go through it to the field. */
+/** The calendar icon in a date field. Clicks pass through it to the field. */
 const DateMark = kitElement('span')(({ theme }) => ({
   position: 'absolute',
   insetBlock: 1,

@@ -26,7 +26,7 @@ async function renderBox(start: number) {
 
 const press = (element: Element, button = 0) => element.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, button }))
 
-test('A held button goes on until it is let go, and counts its steps', async () => {
+test('A held button repeats its step until it is released, and counts the steps', async () => {
   const { steps, plus } = await renderBox(1)
   press(plus.element(), 2)
   press(plus.element())
@@ -44,7 +44,7 @@ test('A held button goes on until it is let go, and counts its steps', async () 
   ])
 })
 
-test('At the last number a held button has done its work, also when there is room again', async () => {
+test('A held button stops at the last number, and does not go on when there is room again', async () => {
   const { field, plus } = await renderBox(10)
   press(plus.element())
   await expect.element(field).toHaveValue(12)

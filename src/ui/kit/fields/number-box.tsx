@@ -11,28 +11,28 @@ import { messages } from './messages'
 
 type Direction = 1 | -1
 
-/** What isn't listed here goes to the text field. */
+/** Props that aren't listed here go to the text field. */
 export interface NumberBoxProps extends Omit<ComponentPropsWithRef<'input'>, 'title' | 'type' | 'value' | 'min' | 'max' | 'onChange'> {
-  /** Names the field and its buttons for screen readers. */
+  /** Accessible name of the field, and part of the names of its buttons. */
   title: string
   value: number
-  /** In place of the number, while somebody types. */
+  /** Text shown in place of the number while the member is typing. */
   text?: string
   min: number
   max: number
-  /** After the number, such as "%". */
+  /** Unit after the number, such as "%". */
   unit?: string
-  /** One less or one more. `count` counts the steps of one press from 1: whoever holds the button may go faster after a while. */
+  /** Called for each step up or down. `count` starts at 1 with each press and rises while the button is held, so steps can grow. */
   onStep: (direction: Direction, count: number) => void
   onType: (text: string) => void
   hasError?: boolean
   isDisabled?: boolean
-  /** Ids of the buttons. */
+  /** Id of the minus button. */
   minusId?: string
   plusId?: string
 }
 
-/** A whole number between two buttons, which go on for as long as they're held. */
+/** A field for a whole number between two buttons, which repeat their step while they're held. */
 export const NumberBox = observer(function NumberBox(props: NumberBoxProps) {
   const {
     title,
@@ -57,9 +57,9 @@ export const NumberBox = observer(function NumberBox(props: NumberBoxProps) {
     type: 'button' as const,
     disabled: isAtEnd(direction),
     onPointerDown: (event: PointerEvent) => event.button === 0 && hold(direction),
-    // Keys click without a count.
+    // Clicks by keyboard have a `detail` of 0. Those of a pointer are handled by `onPointerDown`.
     onClick: ({ detail }: { detail: number }) => detail === 0 && onStep(direction, 1),
-    // A long touch asks for a menu.
+    // Suppresses the menu that a long touch would open.
     onContextMenu: (event: { preventDefault: () => void }) => event.preventDefault(),
   })
   return (
@@ -90,16 +90,16 @@ export const NumberBox = observer(function NumberBox(props: NumberBoxProps) {
   )
 })
 
-/** Milliseconds from one step to the next. */
+/** Milliseconds between two steps while a button is held. */
 const stepTime = 150
 
-/** The function begins a press. It ends wherever the finger or the mouse button goes up, and at the last number. */
+/** Returns a function that starts repeating a step. It ends when the pointer is released anywhere, or at the last number. */
 function useHeldButton(onStep: NumberBoxProps['onStep'], isAtEnd: (direction: Direction) => boolean) {
   const [held, hold] = useState<Direction>()
-  // Or the button would go on by itself once there's room again.
+  // Otherwise the button would go on by itself once the value is away from its limit again.
   if (held && isAtEnd(held)) hold(undefined)
   const count = useRef(0)
-  // The timer may be quicker than React, which has ended the press already.
+  // The timer may fire once more after React has ended the press.
   const step = useEffectEvent(() => held && onStep(held, ++count.current))
   useEffect(() => {
     if (!held) return
@@ -123,7 +123,7 @@ const Control = kitElement('div')<{ hasUnit: boolean }>(({ hasUnit }) => ({
   '& > div': { width: hasUnit ? 66 : 42, borderRadius: 0 },
 }))
 
-/** A click beside the number reaches it, too. */
+/** A label, so that a click beside the number reaches the field, too. */
 const Text = kitElement('label')(({ theme }) => ({
   flex: 1,
   display: 'flex',
@@ -147,7 +147,7 @@ const StepButton = kitElement(UnstyledButton)(({ theme }) => {
     height: 34,
     border: `1px solid ${border}`,
     background: paletteColorForMode('grey13', 'grey5', theme.mode),
-    // Two quick taps would enlarge the page.
+    // Keeps two quick taps from zooming the page.
     touchAction: 'manipulation',
     '&:first-of-type': { borderInlineEnd: 'none', borderStartStartRadius: 2, borderEndStartRadius: 2 },
     '&:last-of-type': { borderInlineStart: 'none', borderStartEndRadius: 2, borderEndEndRadius: 2 },
@@ -157,7 +157,7 @@ const StepButton = kitElement(UnstyledButton)(({ theme }) => {
       cursor: 'not-allowed',
       '& svg': { fill: colorPalette.grey7 },
     },
-    // Above its neighbour.
+    // Draws the focus ring above the neighbouring field.
     '&:focus-visible': { ...focusRingStyle({ theme }), zIndex: 1 },
   }
 })

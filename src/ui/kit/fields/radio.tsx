@@ -10,11 +10,11 @@ export interface RadioProps extends Omit<ComponentPropsWithRef<'input'>, 'type' 
   isChecked?: boolean
   isDisabled?: boolean
   label?: string
-  /** Where the circle stands beside a label of several lines. */
+  /** Position of the circle beside a label of several lines. */
   verticalAlignment?: 'center' | 'top'
-  /** Of the element around it. Everything else that isn't listed here goes to the input. */
+  /** Class of the element around the radio button. Props that aren't listed here go to the input. */
   className?: string
-  /** In place of the label. */
+  /** Content shown in place of `label`. */
   children?: ReactNode
 }
 
@@ -35,7 +35,7 @@ export function Radio({
   return (
     <RadioItem className={className} isDisabled={isDisabled}>
       <RadioInput id={inputId} name={groupName} checked={isChecked} disabled={isDisabled} aria-label={name} {...props} type="radio" />
-      {/* The input says the name already. */}
+      {/* Hidden from screen readers, as the input has the name already. */}
       <RadioLabel htmlFor={inputId} isTop={verticalAlignment === 'top'} aria-hidden={name && !children ? true : undefined}>
         {children ?? <RadioInputText tag="span">{label}</RadioInputText>}
       </RadioLabel>
@@ -45,7 +45,7 @@ export function Radio({
 
 const RadioGroupContext = createContext<string | undefined>(undefined)
 
-/** Ties its radio buttons together: Tab reaches the chosen one, and the arrow keys choose another. Needs a name. */
+/** Groups radio buttons: Tab reaches the chosen one, and the arrow keys choose another. Needs an accessible name. */
 export const RadioGroup = ({ children, ...props }: ComponentPropsWithRef<'div'>) => (
   <RadioColumn role="radiogroup" {...props}>
     <RadioGroupContext value={useId()}>{children}</RadioGroupContext>
@@ -59,7 +59,7 @@ const RadioItem = kitElement('div')<{ isDisabled: boolean }>(
   ({ isDisabled }) => isDisabled && disabledFieldStyle,
 )
 
-/** Lies over the whole item, and half of the way to the next one. */
+/** The invisible input. Covers the whole item, and half of the gap to its neighbours. */
 const RadioInput = kitElement('input')({
   position: 'absolute',
   top: -4,
@@ -72,7 +72,7 @@ const RadioInput = kitElement('input')({
   cursor: 'inherit',
 })
 
-/** Draws the circle and, in it, the dot. */
+/** The label, which also draws the circle and its dot. */
 const RadioLabel = kitElement('label')<{ isTop: boolean }>(({ isTop, theme }) => {
   const round = (size: number, left: number, top: number) =>
     ({

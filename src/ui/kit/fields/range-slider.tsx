@@ -13,18 +13,18 @@ export interface RangeSliderProps extends Omit<ComponentPropsWithRef<'input'>, '
   value: number
   step?: number
   isDisabled?: boolean
-  /** A tick at each step. */
+  /** Shows a tick at each step. */
   showStepMarkers?: boolean
-  /** Under the thumb. */
+  /** Shows the value under the thumb. */
   shouldShowValue?: boolean
-  /** How the value is shown and said, such as "33%". */
+  /** The value as text, such as "33%", for the label and for screen readers. */
   valueText?: string
-  /** Paler, after it, such as "/ 9". */
+  /** A paler text after the value, such as "/ 9". */
   valueTextDetail?: string
-  /** "default" has a large thumb. */
+  /** Size of the thumb. "default" is the larger one. */
   level?: 'default' | 'small'
   hideProgressBar?: boolean
-  /** Of the element around it, as is `style`. Everything else that isn't listed here goes to the input. */
+  /** Class of the element around the slider. `style` goes there too; props that aren't listed here go to the input. */
   className?: string
 }
 
@@ -75,12 +75,12 @@ export function RangeSlider({
   )
 }
 
-/** More couldn't be told apart. */
+/** The largest number of markers. More couldn't be told apart. */
 const mostMarkers = 1000
 
 function StepMarkers({ min, max, value, step }: Pick<RangeSliderProps, 'min' | 'max' | 'value' | 'step'>) {
   const size = Math.max(Number(step) || 1, 0.000001)
-  // Three steps of 0.1 are a little less than 0.3.
+  // Adds a little, as rounding errors make 0.3 / 0.1 slightly less than 3.
   const steps = clamp(Math.floor(Math.abs(max - min) / size + 0.000001), 0, mostMarkers - 1)
   return (
     <Markers>
@@ -88,7 +88,7 @@ function StepMarkers({ min, max, value, step }: Pick<RangeSliderProps, 'min' | '
         const isCovered = (index === 0 && value === min) || (index === steps && value === max)
         return (
           <StepMarker
-            // biome-ignore lint/suspicious/noArrayIndexKey: a marker is its place.
+            // biome-ignore lint/suspicious/noArrayIndexKey: a marker has no other key.
             key={index}
             isActive={value >= min + index * size}
             style={{ left: `calc(${index / (steps || 1)} * (100% - var(--range-thumb)))`, visibility: isCovered ? 'hidden' : undefined }}
@@ -117,7 +117,7 @@ const trackColor = (mode?: ThemeMode) => paletteColorForMode('grey10', 'grey7', 
 const RangeElement = kitElement('input')<{ hideProgressBar: boolean }>(({ hideProgressBar, theme }) => ({
   position: 'relative',
   width: '100%',
-  // Wet fingers may miss by 8 px.
+  // Extends the touch area by 8 px, for wet fingers.
   height: 'calc(var(--range-thumb) + 16px)',
   margin: '-8px 0',
   padding: 0,
@@ -130,7 +130,7 @@ const RangeElement = kitElement('input')<{ hideProgressBar: boolean }>(({ hidePr
     borderRadius: 2,
     background: trackColor(theme.mode),
     ...(!hideProgressBar && {
-      // Ends under the middle of the thumb.
+      // The coloured part of the track ends under the middle of the thumb.
       backgroundImage: `linear-gradient(${progressColor}, ${progressColor})`,
       backgroundSize: 'calc(0.5 * var(--range-thumb) + var(--range-progress) * (100% - var(--range-thumb))) 100%',
       backgroundRepeat: 'no-repeat',
@@ -153,7 +153,7 @@ const RangeElement = kitElement('input')<{ hideProgressBar: boolean }>(({ hidePr
 
 const Markers = kitElement('div')({ position: 'absolute', insetInline: 0, height: '100%' })
 
-/** As wide as the thumb and right under it when `value` is its own, so that both have the same middle. */
+/** A marker's box is as wide as the thumb, so that both have the same centre when the thumb is there. */
 const StepMarker = kitElement('div')<{ isActive: boolean }>(({ isActive, theme }) => ({
   position: 'absolute',
   display: 'flex',
@@ -168,7 +168,7 @@ const StepMarker = kitElement('div')<{ isActive: boolean }>(({ isActive, theme }
 
 const Outer = kitElement('div')({ containerType: 'inline-size', height: '2.4rem', marginTop: 4 })
 
-/** Under the middle of the thumb, unless it would leave the slider there. */
+/** The value's label. Centred under the thumb, but always within the slider. */
 const Inner = styled(Paragraph)({
   position: 'absolute',
   translate: 'clamp(0px, var(--range-middle) - 50%, 100cqw - 100%)',

@@ -20,7 +20,7 @@ import { disabledFieldStyle } from './field-styles'
 interface BarLook {
   variant?: 'small'
   backgroundColor?: PaletteColor
-  /** "fullWidthMobile" fills its row on phones only. */
+  /** Width of the control. "fullWidthMobile" fills the row on phones only. */
   stretch?: 'fullWidth' | 'fitContent' | 'fullWidthMobile'
 }
 
@@ -29,7 +29,7 @@ export interface SegmentedControlProps extends BarLook, Omit<ComponentPropsWithR
   selectedBackgroundColor?: PaletteColor
 }
 
-/** Options side by side, each a `SegmentedControl.Item`, of which the one with `isChecked` is chosen. */
+/** A row of options, each a `SegmentedControl.Item`. The one with `isChecked` is chosen. */
 export function SegmentedControl({ hasError = false, selectedBackgroundColor, children, ...props }: SegmentedControlProps) {
   const cells = useRef<HTMLDivElement>(null)
   const [options, setOptions] = useState<{ id: string; isChecked: boolean; isDisabled: boolean }[]>([])
@@ -39,7 +39,7 @@ export function SegmentedControl({ hasError = false, selectedBackgroundColor, ch
   })
   useLayoutEffect(() => {
     readOptions()
-    // Options can change places without being drawn again.
+    // Options can change places without a render, so the DOM is observed.
     const observer = new MutationObserver(readOptions)
     observer.observe(cells.current as HTMLElement, { childList: true, subtree: true })
     return () => observer.disconnect()
@@ -67,7 +67,7 @@ export function SegmentedControl({ hasError = false, selectedBackgroundColor, ch
 }
 
 interface Group {
-  /** The id of the one option that Tab reaches. */
+  /** The id of the only option that Tab reaches. */
   tabStop?: string
   readOptions: () => void
 }
@@ -107,7 +107,7 @@ SegmentedControl.Item = function Item({
   const inputId = id ?? ownId
   const labelId = `${inputId}-label`
   const group = use(SegmentedControlContext)
-  // A dialog that has just opened looks for its first control before the options are read.
+  // A dialog that has just opened looks for its first control before `readOptions` has run.
   const tabStop = group?.tabStop ?? (isChecked ? inputId : undefined)
   useLayoutEffect(() => group?.readOptions())
   return (
@@ -158,7 +158,7 @@ const StyledFieldset = kitElement('fieldset')<BarLook>(
   },
 )
 
-/** Equal columns, so that the pill is as wide as each of them. */
+/** Columns of equal width, so that the pill behind the chosen option fits all of them. */
 const Cells = kitElement('div')({ position: 'relative', display: 'grid', gridAutoFlow: 'column', gridAutoColumns: 'minmax(0, 1fr)' })
 
 const Pill = kitElement(
@@ -174,13 +174,13 @@ const Pill = kitElement(
   background: color ? colorPalette[color] : paletteColorForMode('white', 'grey5', theme.mode),
   pointerEvents: 'none',
   transition: 'transform 200ms ease,width 200ms ease',
-  // Such colours leave no backgrounds.
+  // Forced colours hide backgrounds, so an outline marks the chosen option.
   '@media (forced-colors: active)': { outline: `2px solid ${isDisabled ? 'GrayText' : 'Highlight'}`, outlineOffset: -3 },
 }))
 
 const ItemWrapper = kitElement('div')({ position: 'relative', display: 'flex', minWidth: 0 })
 
-/** Lies over the whole cell. */
+/** The invisible radio button, which covers its whole cell. */
 const ItemInput = kitElement('input')({
   position: 'absolute',
   inset: 0,
@@ -214,5 +214,5 @@ const ItemLabel = kitElement('label')(({ theme }) => ({
   'input:focus-visible + &': { ...focusRingStyle({ theme }), '@media (forced-colors: active)': { outlineOffset: -6 } },
 }))
 
-/** Options need room for their words, and take several lines where they can be parted. */
+/** An option's text. It wraps between words or syllables, so that it isn't cut off. */
 const ItemText = kitElement('span')(oneLine, { whiteSpace: 'normal', overflowWrap: 'normal', hyphens: 'auto' })

@@ -9,9 +9,9 @@ export interface TextareaProps extends Omit<ComponentPropsWithRef<'textarea'>, '
   label?: string
   hasError?: boolean
   isDisabled?: boolean
-  /** Lines that it shows at least. It grows with its text unless `style` gives it a height. */
+  /** The smallest number of lines. The field grows with its text, unless `style` sets a height. */
   rows?: number
-  /** Of the frame. Everything else that isn't listed here goes to the text area. */
+  /** Class of the frame. Props that aren't listed here go to the text area. */
   className?: string
 }
 
@@ -40,10 +40,10 @@ const TextareaWrapper = kitElement('div')<{ isDisabled: boolean; hasError: boole
   ({ hasError, theme }) => hasError && { '& > label': { color: fieldBorderColor({ hasError, theme }) } },
 )
 
-/** Lets clicks through to the text area. */
+/** The label of a text area. Clicks pass through it. */
 const TextareaLabel = styled(FormLabel)({
   position: 'absolute',
-  // Within the border, as the text is.
+  // The label starts where the text does: 1 px of border and 16 px of padding.
   top: 17,
   insetInline: 17,
   lineHeight: 1,
@@ -55,7 +55,7 @@ const TextareaElement = kitElement('textarea', 'label')<{ label?: string; hasErr
   fieldTextStyle,
   ({ label, rows, hasError, style, theme }) => ({
     display: 'block',
-    // The border counts as the last 2 px below the text.
+    // The padding is smaller than in other fields, as the border adds to it.
     padding: label ? '34px 16px 10px' : '7px 16px 5px',
     minHeight: `max(${label ? 68 : 34}px, ${style?.height ? 0 : rows}lh + ${label ? 46 : 14}px)`,
     fieldSizing: 'content',

@@ -33,7 +33,7 @@ const Field = ({ value = '', ...props }: FormInputProps) => {
   return <FormInput value={text} onChange={setText} {...props} />
 }
 
-/** With their menu, by a right click. */
+/** Fields for forms. A right click opens their menu. */
 export const InForms = () => (
   <Column style={{ width: 360, alignItems: 'stretch' }}>
     <Field label="Room code" value="9F2C" />

@@ -9,7 +9,7 @@ import { TextInput } from './text-input'
 const frameOf = (field: Element) => field.closest('main > *') as HTMLElement
 const ringOf = (field: Element) => getComputedStyle(frameOf(field)).outlineStyle
 
-test('The label and all of the frame lead into the field; only the keyboard shows the ring, around the frame', async () => {
+test('Clicks on the label and anywhere in the frame focus the field; only the keyboard shows the ring around the frame', async () => {
   const seen: string[] = []
   const screen = await renderScene(() => (
     <>
@@ -31,7 +31,7 @@ test('The label and all of the frame lead into the field; only the keyboard show
   expect(seen).toEqual(['focus', 'blur', 'focus'])
 })
 
-test('An error marks the field for everybody, and covers the look of the focus', async () => {
+test('An error marks the field for screen readers too, and its colour wins over that of the focus', async () => {
   const screen = await renderScene(() => (
     <>
       <TextInput aria-label="Wrong" hasError />
@@ -44,7 +44,7 @@ test('An error marks the field for everybody, and covers the look of the focus',
   expect([wrong, right].map((field) => field.getAttribute('aria-invalid'))).toEqual(['true', null])
 })
 
-test('Scrolling over a number that has the focus leaves it as it is', async () => {
+test('Scrolling over a focused number does not change it', async () => {
   const screen = await renderScene(() => <TextInput aria-label="FTP" type="number" defaultValue="240" />)
   const field = screen.getByLabelText('FTP')
   await userEvent.click(field)
@@ -61,7 +61,7 @@ test.each<[string, TextareaProps, number]>([
   ['with four lines', { defaultValue: '1\n2\n3\n4' }, 90],
   ['of one row', { rows: 1 }, 34],
   ['with a height of its own', { style: { height: 200 }, defaultValue: '1\n2\n3\n4' }, 200],
-])('A text area %s is as high as it should be', async (_, props, height) => {
+])('A text area %s has the right height', async (_, props, height) => {
   const screen = await renderScene(() => <Textarea {...props} />)
   expect(screen.getByRole('textbox').element().getBoundingClientRect().height).toBe(height)
 })
@@ -81,7 +81,7 @@ test('A text area grows and shrinks with its text and its width, and never scrol
   expect(area.clientHeight).toBe(101)
 })
 
-test("A form's field takes the focus late, tells text and Enter, and copies and pastes by its menu", async () => {
+test("A form's field takes the focus late, reports text and Enter, and copies and pastes by its menu", async () => {
   const clipboard = { text: '', isRefused: false }
   const access = async (text = clipboard.text) => {
     if (clipboard.isRefused) throw new DOMException('Refused', 'NotAllowedError')

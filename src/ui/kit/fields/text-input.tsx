@@ -1,7 +1,7 @@
 import type { ComponentPropsWithRef, WheelEvent } from 'react'
 import { FieldFrame, type FieldFrameProps, InputElement, useFieldId } from './field-frame'
 
-/** `className` goes to the frame, and what `FieldFrameProps` doesn't list to the input. */
+/** `className` goes to the frame, and props that `FieldFrameProps` doesn't list go to the input. */
 export interface TextInputProps extends FieldFrameProps, Omit<ComponentPropsWithRef<'input'>, 'children' | 'className'> {}
 
 /** A field for one line of text, a number or a password. */
@@ -21,5 +21,5 @@ export function TextInput({ id, label, type = 'text', hasError = false, isDisabl
   )
 }
 
-/** The wheel would change a focused number, unnoticed by whoever scrolls the page. */
+/** Takes the focus from a number field when the wheel turns, which would change the number while the member scrolls the page. */
 const leave = (event: WheelEvent<HTMLInputElement>) => event.currentTarget.blur()

@@ -10,18 +10,18 @@ import { disabledFieldStyle } from './field-styles'
 export interface ToggleProps extends Omit<ComponentPropsWithRef<'input'>, 'type' | 'checked' | 'disabled' | 'role'> {
   isChecked?: boolean
   isDisabled?: boolean
-  /** Seen while the switch is on. */
+  /** Shows a check mark while the switch is on. */
   shouldShowCheckmark?: boolean
-  /** Of the element around it. Everything else that isn't listed here goes to the input. */
+  /** Class of the element around the switch. Props that aren't listed here go to the input. */
   className?: string
 }
 
-/** Pixels that the thumb goes from off to on. */
+/** Pixels that the thumb moves from off to on. */
 const travel = 16
-/** A finger never rests quite still. */
+/** Pixels that a finger may move before its touch counts as a drag. */
 const dragThreshold = 3
 
-/** A switch for what takes effect at once. A finger or a pen may also draw it across. */
+/** A switch for settings that take effect at once. A finger or a pen may also drag it. */
 export function Toggle({ id, isChecked = false, isDisabled = false, shouldShowCheckmark = false, className, ...props }: ToggleProps) {
   const { thumb, ...handlers } = useDraggedThumb(isChecked, isDisabled)
   const isDrawn = thumb !== undefined
@@ -72,14 +72,14 @@ function useDraggedThumb(isChecked: boolean, isDisabled: boolean) {
       const input = event.currentTarget.querySelector('input')
       const isFlipped = wasChecked ? end < travel / 2 : end > travel / 2
       if (isFlipped && input?.checked === wasChecked) input.click()
-      // The browser's own click after the drag would flip it back.
+      // The browser sends a click after the drag, which would switch back.
       swallowsClick.current = true
     },
     onPointerCancel: (event: PointerEvent) => {
       if (isDragging(event)) finish()
     },
     onClickCapture: (event: MouseEvent) => {
-      // Clicks by the keyboard and by code have no detail.
+      // Clicks by keyboard or by code have a `detail` of 0.
       if (!swallowsClick.current || event.detail === 0) return
       swallowsClick.current = false
       event.preventDefault()
@@ -96,9 +96,9 @@ const ToggleLabel = kitElement('label')({
   height: 20,
   cursor: 'pointer',
   userSelect: 'none',
-  // A vertical swipe still scrolls the page.
+  // Vertical swipes on the switch still scroll the page.
   touchAction: 'pan-y',
-  // Wet fingers may miss by 8 px.
+  // Extends the touch area by 8 px, for wet fingers.
   '&::after': { content: '""', position: 'absolute', inset: -8 },
 })
 

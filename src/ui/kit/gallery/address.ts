@@ -1,7 +1,7 @@
 import { Locale } from '../../../enums/member'
 import { ThemeMode } from '../tokens'
 
-/** What the page's address asks for. */
+/** Reads the scene and its settings from the address of a gallery page. */
 export function readAddress(search: string) {
   const asked = new URLSearchParams(search)
   const locale = asked.get('locale')

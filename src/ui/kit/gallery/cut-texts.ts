@@ -1,4 +1,4 @@
-/** Texts that leave the frame around them, or that something cuts off without an ellipsis. Each with the place where it does. */
+/** Finds texts that overflow the frame around them or are cut off without an ellipsis. Returns each text with that frame. */
 export function textsOutside(root: Node): string[] {
   const found: string[] = []
   const texts = document.createTreeWalker(root, NodeFilter.SHOW_TEXT)
@@ -10,19 +10,19 @@ export function textsOutside(root: Node): string[] {
 }
 
 function frameLeft(text: Node): Element | undefined {
-  // Large letters are higher than their line.
+  // Large letters are taller than their line.
   const tolerance = text.parentElement ? Number.parseFloat(getComputedStyle(text.parentElement).fontSize) * 0.25 : 0
   const range = document.createRange()
   range.selectNodeContents(text)
   let { left, right, top, bottom } = range.getBoundingClientRect()
-  // Fields show a text of their own in place of this one.
+  // A text without a width isn't shown, such as the initial text of a text area.
   if (left === right) return undefined
   for (let element = text.parentElement; element && element !== document.body; element = element.parentElement) {
     const style = getComputedStyle(element)
-    // For screen readers only.
+    // Clipped texts are for screen readers only.
     if (style.clipPath !== 'none') return undefined
     const box = element.getBoundingClientRect()
-    // What finds no room in a row of one line wraps, and is left out whole.
+    // A row that wraps and hides its overflow leaves out whole items on purpose.
     if (style.flexWrap === 'wrap' && style.overflowY === 'hidden' && top >= box.bottom - tolerance) return undefined
     if ((style.textOverflow === 'ellipsis' && style.overflowX !== 'visible') || style.webkitLineClamp !== 'none') {
       left = Math.max(left, box.left)
@@ -32,7 +32,7 @@ function frameLeft(text: Node): Element | undefined {
       top = Math.max(top, box.top)
       bottom = Math.min(bottom, box.bottom)
     }
-    // Readers scroll down to it, but not along a line.
+    // Readers can scroll down to a text, so only its horizontal position counts.
     if (['auto', 'scroll'].includes(style.overflowY)) top = bottom = box.top
     const isFrame =
       element.matches('button, label') ||

@@ -9,15 +9,15 @@ import { textsOutside } from './cut-texts'
 import { renderScene } from './render-scene'
 import { allScenes } from './scenes'
 
-// The colour of provisional styling is there to be seen, not read, and cards of days that have passed step back.
+// All scenes except those that lack contrast on purpose: provisional styling must stand out, and cards of past days are dimmed.
 const scenes = Object.entries(await allScenes()).filter(([name]) => !/(Provisional|card.Skipped)$/.test(name))
 
-test.each(scenes)('In %s every control has a name and every text its contrast', async (_, Scene) => {
+test.each(scenes)('In %s every control has a name and every text enough contrast', async (_, Scene) => {
   for (const mode of Object.values(ThemeMode)) {
     const { unmount } = await renderScene(Scene, { mode })
     const { violations } = await axe.run({
       runOnly: ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa'],
-      // The browser itself lets the keyboard reach what scrolls.
+      // Browsers make scrollable areas reachable by keyboard by themselves.
       rules: { 'scrollable-region-focusable': { enabled: false } },
     })
     const faults = violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${mode}, ${id}: ${html}`))
@@ -35,16 +35,16 @@ test.each(long)('In %s no text leaves its frame, in any language', async (_, Sce
     i18n.activate(Locale.English)
     await page.viewport(width, height)
   })
-  // No window is smaller.
+  // The smallest size of the main window.
   await page.viewport(960, 640)
-  // What a scene gives its components follows the language, too.
+  // Renders the scene again in each language, as it may pass translated texts to its components.
   const Following = observer(() => displayLanguage() && <Scene />)
   await renderScene(Following)
-  // Dialogs of many cards show these a little later.
+  // Dialogs with many cards show these a little later.
   await new Promise((resolve) => setTimeout(resolve, 200))
   for (const language of Object.values(Locale)) {
     i18n.activate(language)
-    // Letters that no language before had are loaded when they are first drawn.
+    // Fonts for letters that no earlier language needed are loaded when the letters are first drawn.
     await new Promise(requestAnimationFrame)
     await document.fonts.ready
     await expect.poll(() => textsOutside(document.body), { message: language }).toEqual([])

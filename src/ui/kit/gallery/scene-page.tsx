@@ -5,7 +5,7 @@ import { readAddress } from './address'
 import { sceneNamed } from './scenes'
 import { Stage } from './stage'
 
-// No application stands behind this page: what a component asks of it is written to the console.
+// The gallery has no main process, so calls of components to it are written to the console.
 useMachine({ invoke: async (...request: unknown[]) => console.info(...request) } as unknown as Machine)
 
 const { scene, mode, locale, dir } = readAddress(location.search)

@@ -8,9 +8,9 @@ declare module 'vitest/browser' {
   }
 }
 
-// All component tests share a page: what a test leaves behind would stand in the next one's way.
+// All component tests share a page, so each test's components are removed after it.
 afterEach(cleanup)
 beforeEach(() => commands.moveMouseAway())
 
-// As `PageStyles` has it. Coming and going with each test, it would leave texts on their way from one size to the other.
+// The font size that `PageStyles` sets. It's set once, as texts would otherwise change their size at the start of each test.
 document.documentElement.style.fontSize = '62.5%'

@@ -1,11 +1,11 @@
 import { cdp } from 'vitest/browser'
 
-/** Touches the middle of the element as a finger does, with the mouse events and the focus that follow if nobody cancels them. */
+/** Taps the middle of an element as a finger does. Mouse events and focus follow, unless a handler cancels the touch. */
 export const tap = (element: Element) => swipe(element, 0)
 
-/** Draws the finger over the element by so many pixels. "touchCancel" is the system taking the touch away. */
+/** Draws a finger across the element by `distance` pixels. "touchCancel" stands for the system ending the touch. */
 export async function swipe(element: Element, distance: number, end: 'touchEnd' | 'touchCancel' = 'touchEnd') {
-  // The page of the tests stands in a frame, made smaller to fit into the browser's window.
+  // The test page is in a frame, which is scaled down to fit into the browser's window.
   const frame = window.frameElement?.getBoundingClientRect() ?? new DOMRect(0, 0, innerWidth)
   const scale = frame.width / innerWidth
   const { left, top, width, height } = element.getBoundingClientRect()

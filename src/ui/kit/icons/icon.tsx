@@ -5,21 +5,21 @@ import { currentTheme } from '../theme/theme'
 import { colorPalette, defaultTextColor, type PaletteColor } from '../tokens'
 
 export interface IconProps extends Omit<SVGProps<SVGSVGElement>, 'color' | 'children'> {
-  /** The text colour of the mode when missing. */
+  /** Colour of the icon. Defaults to the text colour of the theme. */
   color?: PaletteColor
-  /** Width and height in pixels, 16 when missing. */
+  /** Width and height in pixels. Defaults to 16. */
   size?: number
-  /** Names the icon for screen readers and on hovering. Without a name, screen readers skip it. */
+  /** Accessible name and tooltip of the icon. Screen readers skip icons without a name. */
   title?: string
   ariaLabel?: string
 }
 
 interface IconBaseProps extends IconProps {
-  /** Shapes without a colour of their own take the icon's. */
+  /** Shapes of the icon. Those without a colour of their own take the icon's. */
   children: ReactNode | ((color: PaletteColor) => ReactNode)
 }
 
-/** A drawing on a grid of 48 by 48 units. `className` and `style` go to the element around it, all else to the drawing. */
+/** An icon drawn on a grid of 48 by 48 units. `className` and `style` go to the element around it, and all other props to the drawing. */
 export function Icon({ children, color, size, viewBox = '0 0 48 48', title, ariaLabel, className, style, ...props }: IconBaseProps) {
   const { mode } = currentTheme()
   const drawn = color ?? defaultTextColor(mode)
@@ -35,7 +35,7 @@ export function Icon({ children, color, size, viewBox = '0 0 48 48', title, aria
         fill={colorPalette[drawn]}
         {...attributes}
         {...accessibility(title, attributes)}
-        // Whoever asks for a colour or a size means it, also in a button, which has its own for all others.
+        // A colour or size given as a prop must override the one that buttons set for icons inside them.
         style={{ fill: color && colorPalette[color], width: size, height: props.height ?? size }}
       >
         {isNonEmptyText(title) && <title>{title}</title>}

@@ -31,7 +31,7 @@ test.each<[string, IconProps, Record<string, string>]>([
   ['with a title and a role', { title: 'Close', role: 'button' }, { role: 'button' }],
   ['that is clicked', { onClick: () => {} }, {}],
   ['whose label was emptied', { ariaLabel: 'Search', 'aria-label': '' }, { 'aria-label': '', ...hidden }],
-])('Screen readers hear an icon %s rightly', async (_, props, expected) => {
+])('Screen readers read an icon %s correctly', async (_, props, expected) => {
   const { container } = await renderScene(() => <CloseIcon {...props} />)
   const names = ['role', 'aria-label', 'aria-hidden', 'focusable']
   const svg = container.querySelector('svg')
@@ -39,7 +39,7 @@ test.each<[string, IconProps, Record<string, string>]>([
   expect(Object.fromEntries(found)).toEqual(expected)
 })
 
-test('A logo is no taller than its place, so that it covers no link below', async () => {
+test('A logo is no taller than its container, so that it covers no link below', async () => {
   const { container } = await renderScene(() => (
     <div style={{ height: 15 }}>
       <Logo variant="wordmark" size={133} />

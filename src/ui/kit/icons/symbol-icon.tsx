@@ -2,8 +2,8 @@ import type { ReactNode } from 'react'
 import { Icon, type IconProps } from './icon'
 
 /**
- * An icon from the text of a Material symbol, which is drawn on another grid and with room around it.
- * `zoom` fills ours: small icons need every pixel. What lies `behind` shows through the symbol's holes, unless the icon is as light.
+ * Creates an icon from the SVG text of a Material symbol. `zoom` enlarges it, as symbols have a margin, and small icons need every pixel.
+ * `behind` shows through the symbol's holes, unless the icon is nearly white itself.
  */
 /* @__NO_SIDE_EFFECTS__ */
 export function symbolIcon(svg: string, zoom = 1, behind?: ReactNode) {

@@ -16,7 +16,7 @@ export const WorkoutLevelBadge = ({ level, size = 20, ...props }: IconProps & { 
   )
 }
 
-/** One above the other: the more, the harder. */
+/** Arrows above each other. More of them stand for a harder workout. */
 const arrows = (count: number) => {
   const tops = Array.from({ length: count }, (_, at) => 25 + count * 4.5 - at * 9)
   return <path d={tops.map((y) => `M14 ${y}l10-8 10 8`).join('')} />

@@ -17,23 +17,23 @@ import { createSharedContext } from '../theme/shared-context'
 import { claimPress, type LayerPlace, openLayer } from './open-layers'
 
 export interface LayerProps extends Omit<ComponentPropsWithRef<'div'>, keyof typeof ownEvents | 'onClickCapture'> {
-  /** For what stays in the page while it's closed. */
+  /** False for a closed layer that stays in the page. */
   isOpen?: boolean
-  /** What it shows, where one question may follow another in the same layer. */
+  /** Identifies the layer's content. After a change, the second click of a double click doesn't reach the new content. */
   subject?: unknown
-  /** The keyboard stays in it, as in a dialog. An element in it with the tab index -1 takes the focus where no control can. */
+  /** Keeps the keyboard focus in the layer, as in a dialog. If no control can take it, the element with `tabIndex={-1}` does. */
   holdsFocus?: boolean
-  /** That element has the focus at first. */
+  /** Focuses the element with `tabIndex={-1}` at first, not the first control. */
   focusesItself?: boolean
-  /** Asked by Escape while nothing lies over it. */
+  /** Called by Escape, unless another layer lies above this one. */
   close?: () => void
-  /** Where it stands in the page; at the end when missing. */
+  /** The element that the layer is added to. Defaults to the end of the page. */
   host?: Element
 }
 
 /**
- * Whatever lies over the page: a dialog, a panel, a menu, a bubble. It gets its height, its Escape and its hold of the keyboard from
- * `open-layers.ts`. What is clicked or sent in it doesn't concern the components that opened it.
+ * A dialog, panel, menu or tooltip above the page. `open-layers.ts` sets its `z-index` and handles Escape and the focus. Clicks and
+ * submitted forms inside it don't reach the components that opened it.
  */
 export function Layer({ isOpen = true, subject, holdsFocus = false, focusesItself = false, close, host, ref, ...props }: LayerProps) {
   const parent = use(LayerPlaceContext)
@@ -41,7 +41,7 @@ export function Layer({ isOpen = true, subject, holdsFocus = false, focusesItsel
   const element = useRef<HTMLDivElement>(null)
   useImperativeHandle(ref, () => element.current as HTMLDivElement, [])
   const onEscape = useEffectEvent(() => close)
-  // Asked while drawing: afterwards, its content may have taken the focus.
+  // Read while rendering, as the layer's content may have taken the focus afterwards.
   const focusBefore = document.activeElement
   useLayoutEffect(() => {
     if (!isOpen || !element.current) return
@@ -59,24 +59,23 @@ export function Layer({ isOpen = true, subject, holdsFocus = false, focusesItsel
 }
 
 /**
- * The place in the page for a menu or a bubble, so that screen readers find it in the same area as its opener. While a side panel is open,
- * they leave out all that stands beside it.
+ * The area of the page to which a menu or tooltip is added, so that screen readers find it near its opener. While a side panel is open,
+ * they ignore everything beside it.
  */
 export const landmarkOf = (opener: Element | null) => opener?.closest('main, [data-side-panel]') ?? undefined
 
-/** The first of several quick clicks, and whatever of its layer contains the place where it was made. */
+/** The first of several quick clicks, and the areas that it was made in. */
 let firstClick = { time: 0, places: new Set<object>() }
 
 /**
- * Keeps the second click of two quick ones from what the first has brought up, and from what it has uncovered. Whatever is shown anew has
- * other `subjects`.
+ * Ignores the second click of a double click in an area that the first click has opened or uncovered. New `subjects` stand for new content.
  */
 export function useOwnClicks(...subjects: unknown[]) {
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the caller knows them.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the caller passes the dependencies.
   const place = useMemo(() => ({}), subjects)
   return (event: MouseEvent) => {
     const target = event.target as Element
-    // React also tells of clicks in the layers that this one has opened. Some stand in it.
+    // React also reports clicks in layers that were opened from here. Some of them are inside this element.
     const layer = target.closest('[data-layer]')
     if (!event.currentTarget.contains(target) || (layer && !layer.contains(event.currentTarget))) return
     if (event.detail > 1) {
@@ -103,11 +102,11 @@ const Box = kitElement('div')({ position: 'relative' })
 type AnyKeyboardEvent = KeyboardEvent | ReactKeyboardEvent
 
 interface EscapeClaim {
-  /** Tells the layers that this press has already closed something. So does preventing its default. */
+  /** Reports that a key press has already closed something, so that no layer closes as well. `preventDefault` does the same. */
   claimEscape: (event: AnyKeyboardEvent) => void
 }
 
-/** Outside of layers a claim does nothing. */
+/** Outside of layers, `claimEscape` does nothing. */
 const EscapeClaimContext = createSharedContext<EscapeClaim>('EscapeClaimContext.v1', { claimEscape: () => {} })
 export const useClaimEscape = () => use(EscapeClaimContext).claimEscape
 

@@ -32,7 +32,7 @@ const Panel = () => {
   )
 }
 
-test('Each Escape closes one layer of a dialog over a side panel, and the focus ends where all began', async () => {
+test('Each Escape closes one layer of a dialog over a side panel, and the focus returns to the first opener', async () => {
   await renderScene(() => (
     <WithStore>
       <SidePanelLink asButton component={Panel} text="Open" />
@@ -40,7 +40,7 @@ test('Each Escape closes one layer of a dialog over a side panel, and the focus 
   ))
   page.getByText('Open').element().focus()
   await userEvent.keyboard('{Enter}')
-  // The second click lies beside the dialog, but doesn't close it.
+  // The second click is beside the dialog, but doesn't close it.
   await userEvent.dblClick(page.getByText('Schedule'))
   const shown = () => ({
     tooltip: page.getByRole('tooltip').elements().length,
@@ -100,7 +100,7 @@ const Covered = ({ close }: { close: () => void }) => {
   )
 }
 
-test('An overlay keeps the keyboard and covers what the page shows later', async () => {
+test('An overlay keeps the keyboard focus and covers what the page shows later', async () => {
   const close = vi.fn()
   await renderScene(() => <Covered close={close} />)
   const focused = () => document.activeElement?.textContent
@@ -123,7 +123,7 @@ test('An overlay keeps the keyboard and covers what the page shows later', async
   expect(close).toHaveBeenCalledOnce()
 })
 
-test('A page in a frame below takes no key from a dialog', async () => {
+test('A page in a frame below a dialog receives no keys', async () => {
   const frame = document.createElement('iframe')
   onTestFinished(() => frame.remove())
   frame.srcdoc = '<input>'
@@ -153,14 +153,14 @@ const Noticed = () => {
   )
 }
 
-test('From a notice within a dialog the keyboard reaches the rest of it', async () => {
+test('From a notice within a dialog, the keyboard reaches the rest of the dialog', async () => {
   await renderScene(Noticed)
   page.getByText('In the notice').element().focus()
   await userEvent.tab()
   await expect.element(page.getByText('Below the notice')).toHaveFocus()
 })
 
-test('A long dialog opens at its beginning, and no answer further down has the focus', async () => {
+test('A long dialog opens at its top, and no button out of sight has the focus', async () => {
   const onClick = vi.fn()
   await renderScene(() => (
     <Modal isShown showCloseIcon={false}>
@@ -206,7 +206,7 @@ const Question = () => {
   )
 }
 
-test('The second click on the answer of a question activates nothing below it', async () => {
+test('The second click of a double click on an answer activates nothing below the question', async () => {
   await renderScene(() => (
     <Layer>
       <Question />

@@ -4,28 +4,34 @@ import { openPopupTrigger } from './open-popup'
 
 export interface OpenLayer {
   element: HTMLElement
-  /** Where it stands in React's tree. */
+  /** Position of the layer in React's tree. */
   place: LayerPlace
-  /** As dialogs do. The keyboard stays in it, and its content hears Escape first. */
+  /** Keeps the focus in the layer, as dialogs do. Components inside it handle Escape before the layer does. */
   holdsFocus: boolean
-  /** None of its controls has the focus at first, but the layer itself. */
+  /** Focuses the layer itself at first, not one of its controls. */
   focusesItself: boolean
-  /** What Escape does now. Without that, a layer that holds the focus stays, and any other leaves the key to what lies below. */
+  /**
+   * Returns what Escape does now. If that's undefined, a layer with `holdsFocus` stays open, and any other passes the key on to the layer
+   * below.
+   */
   onEscape: () => (() => void) | undefined
 }
 
-/** The layer that holds what opened this one. */
+/** Position of a layer in React's tree. `parent` is the layer that it was opened from. */
 export interface LayerPlace {
   parent?: LayerPlace
 }
 
 /**
- * All that lies over the page, lowest first: dialogs, panels, menus, lists, tooltips. Whoever is in this list needs to know of no
- * other: the order gives each its height, Escape goes to the uppermost, and the keyboard stays in the uppermost that holds it.
+ * All layers above the page, lowest first: dialogs, panels, menus, lists, tooltips. The order sets their `z-index`. Escape goes to the
+ * uppermost layer, and the focus stays in the uppermost one with `holdsFocus`.
  */
 const layers: OpenLayer[] = []
 
-/** Whether a layer holds the focus now. Frames of other sites hear no key of ours, so they have to know it. */
+/**
+ * Observable flag for whether a layer holds the focus. Frames with pages of other sites need it, as they don't receive this page's key
+ * events.
+ */
 class Coverage {
   isCovered = false
 
@@ -40,12 +46,12 @@ class Coverage {
 
 export const coverage = new Coverage()
 
-/** Above all that a page stacks by itself. */
+/** The `z-index` of the lowest layer, above everything in the page. */
 const lowestHeight = 9999
 
 let stopListening = () => {}
 
-/** Adds a layer that has just appeared. The function that comes back takes it out again. `opener` then gets the focus back. */
+/** Adds a layer that has just appeared. The returned function removes it and gives the focus back to `opener`. */
 export function openLayer(layer: OpenLayer, opener: Element | null): () => void {
   if (layers.length === 0) stopListening = listen()
   enter(layer)
@@ -56,9 +62,9 @@ export function openLayer(layer: OpenLayer, opener: Element | null): () => void 
     layers.splice(layers.indexOf(layer), 1)
     coverage.update()
     if (layers.length === 0) stopListening()
-    // Leaving a field closes its list, and the focus is on its way elsewhere.
+    // The focus is already moving elsewhere, for example when leaving a field closes its list.
     if (!layer.holdsFocus && !layer.element.contains(document.activeElement)) return
-    // React is about to give the focus back to what had it before this change, if that is still there.
+    // React is about to return the focus to the element that had it before this change, if that is still there.
     queueMicrotask(() => {
       const focused = document.activeElement
       if (focused && focused !== document.body && !layer.element.contains(focused)) return
@@ -69,10 +75,10 @@ export function openLayer(layer: OpenLayer, opener: Element | null): () => void 
 }
 
 function enter(layer: OpenLayer) {
-  // Those may have appeared at the same moment, and then come first.
+  // Layers inside the new one may have been added just before it. They are moved above it.
   const inner = layers.filter(({ place }) => isWithin(place, layer.place))
   for (const one of inner) layers.splice(layers.indexOf(one), 1)
-  // A bubble belongs to its surroundings, which a dialog may cover.
+  // A tooltip or menu belongs to the layer that it was opened from, so a dialog above that layer covers both.
   const parent = layers.findIndex(({ place }) => place === layer.place.parent)
   const cover = layer.holdsFocus ? -1 : layers.findIndex(({ holdsFocus }, index) => holdsFocus && index > parent)
   layers.splice(cover < 0 ? layers.length : cover, 0, layer)
@@ -84,20 +90,23 @@ const isWithin = ({ parent }: LayerPlace, place: LayerPlace): boolean =>
 
 // ---- Escape
 
-/** What used the press for itself. The record goes away with the event. */
+/** Key presses that have already closed something. Entries disappear with their events. */
 const claimed = new WeakSet<Event>()
 export const claimPress = (press: Event) => void claimed.add(press)
 
 const isUsed = (press: Event) => press.defaultPrevented || claimed.has(press)
 
-/** Not a part of writing Chinese, Japanese or Korean, where it cancels the word; and a key that is held down closes one layer only. */
+/**
+ * True for Escape, unless it cancels a word in an input method for Chinese, Japanese or Korean. Repeats of a held key don't count, as they
+ * would close several layers.
+ */
 const isEscapePress = ({ key, isComposing, keyCode, repeat }: KeyboardEvent) =>
   key === 'Escape' && !isComposing && keyCode !== 229 && !repeat
 
-/** Whom the last press is for, as long as its content leaves it alone. */
+/** The layer that Escape closes, unless something inside it used the key. */
 let asked: { press: Event; layer: OpenLayer; popupTrigger?: Element } | undefined
 
-/** Before anybody else hears of the press: what opens by it isn't meant, and what closes by it needs no second closing. */
+/** Runs before all other handlers, which may open or close layers because of the same key press. */
 function askUppermost(press: KeyboardEvent) {
   asked = undefined
   if (!isEscapePress(press) || isUsed(press)) return
@@ -113,7 +122,7 @@ function closeAsked(press: KeyboardEvent) {
   const isUppermost = () => layer === holder()
   if (!isUppermost()) return
   if (!popupTrigger || !layer.element.contains(popupTrigger)) return answer(press, layer)
-  // A list that isn't ours has its turn first, and may tell nobody that it closed.
+  // A list from another library handles the key first, without reporting it. If it's still open afterwards, the key was for the layer.
   setTimeout(() => {
     const isStillOpen = popupTrigger.isConnected && popupTrigger.getAttribute('aria-expanded') === 'true'
     if (isStillOpen && isUppermost()) layer.onEscape()?.()
@@ -134,13 +143,13 @@ const focus = (element: Element) => element instanceof HTMLElement && element.fo
 
 const holder = () => layers.findLast(({ holdsFocus }) => holdsFocus)
 
-/** Whether the focus may be there: in what holds it or lies above that. */
+/** True if the element may have the focus: it's in the uppermost layer with `holdsFocus`, or in a layer above that. */
 function isHeld(element: Element | null) {
   const lowest = holder()
   return !lowest || layers.slice(layers.indexOf(lowest)).some((layer) => layer.element.contains(element))
 }
 
-/** Long dialogs open at their beginning, so a control further down gets no focus: nobody would see what Enter does. */
+/** Focuses the layer's first control, but only if it's in view. Long dialogs open at their top, and the member must see what Enter does. */
 function focusIn({ element, focusesItself }: OpenLayer) {
   const first = focusesItself ? undefined : tabbable(element)[0]
   focus(first && isInView(first) ? first : (element.querySelector('[tabindex="-1"]') ?? element))
@@ -153,7 +162,7 @@ function isInView(element: Element) {
   return true
 }
 
-/** Tab goes from the last control to the first, and back. A notice that stands within a dialog has no round of its own. */
+/** Tab goes from a layer's last control to the first, and Shift+Tab back. Notices inside a dialog belong to the dialog's controls. */
 function goRound(press: KeyboardEvent) {
   if (press.key !== 'Tab' || press.defaultPrevented) return
   const focused = document.activeElement
@@ -168,18 +177,18 @@ function goRound(press: KeyboardEvent) {
   stops.at(press.shiftKey ? -1 : 0)?.focus()
 }
 
-/** Browsers know ways out that `goRound` doesn't foresee, and scripts may take the focus anywhere. */
+/** Brings the focus back if a browser's shortcut or a script has moved it out of the layer. */
 function holdFocus({ target }: FocusEvent) {
   const layer = holder()
   if (layer && !isHeld(target as Element)) focusIn(layer)
 }
 
-/** What had the focus may be gone, or somebody clicked beside all controls. `last` had it before. */
+/** Restores the focus if the focused element is gone or the member has clicked beside all controls. `last` had the focus before. */
 function recoverFocus(last?: EventTarget | null) {
   const focused = document.activeElement
   const layer = holder()
   if (!layer || isHeld(focused)) return
-  // A page in a frame may take the focus at any time, and no event tells so.
+  // A page in a frame may take the focus at any time, without an event.
   if (focused instanceof HTMLIFrameElement && last instanceof Element && isHeld(last)) focus(last)
   else focusIn({ ...layer, focusesItself: true })
 }

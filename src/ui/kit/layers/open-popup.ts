@@ -5,7 +5,7 @@ const openTriggers = [
   .map((trigger) => `${trigger}[aria-expanded="true"]`)
   .join()
 
-/** What opened the list, menu or the like in which the focus is, or that belongs to the focused field. */
+/** The element that opened the popup with the focus, such as a list or a menu, or the popup of the focused field. */
 export function openPopupTrigger(focused: Element | null): Element | undefined {
   if (!focused) return undefined
   const around = focused.closest(openTriggers) ?? undefined

@@ -5,7 +5,7 @@ import { renderScene } from '../gallery/render-scene'
 import { OfAButton } from '../menu.scenes'
 
 const { innerWidth: usualWidth, innerHeight: usualHeight } = window
-// The smallest that the main window can be.
+// The smallest size of the main window.
 beforeEach(() => page.viewport(960, 640))
 afterEach(() => page.viewport(usualWidth, usualHeight))
 
@@ -14,7 +14,7 @@ const isInWindow = (element: Element) => {
   return left >= 0 && top >= 0 && right <= innerWidth && bottom <= innerHeight
 }
 
-test('All entries of a menu that is higher than the window can be reached', async () => {
+test('All entries of a menu that is taller than the window can be reached', async () => {
   await renderScene(OfAButton)
   const menu = page.getByRole('menu', { name: 'More' })
   await expect.poll(() => isInWindow(menu.element())).toBe(true)
@@ -26,7 +26,7 @@ test('All entries of a menu that is higher than the window can be reached', asyn
   expect(document.activeElement).toBe(entries[0])
 })
 
-test.each([0, 290, 570])('The whole calendar of a field at a height of %i can be seen', async (top) => {
+test.each([0, 290, 570])('The whole calendar of a field %i px below the top is visible', async (top) => {
   await renderScene(() => (
     <div style={{ position: 'fixed', top, right: 0 }}>
       <DayPickerField label="Race" onChange={() => {}} />

@@ -11,41 +11,41 @@ import { colorPalette, fontFamily, paletteColorForMode } from '../tokens'
 import { formatLevel } from './level-texts'
 
 export const chartHeight = 273
-/** Pixels left of the bars, for names and levels. */
+/** Width in pixels of the area for names and levels, left of the bars. */
 const textWidth = 172
 const tickColor = colorPalette.grey9
 
 export interface LevelRow {
   progressionId: ProgressionId
   name: string
-  /** As text beside the name. */
+  /** The level, written as a number beside the name. */
   level: number
-  /** Steps back, so that others stand out. */
+  /** Dims the row, so that others stand out. */
   isDimmed?: boolean
 }
 
-/** A zone's part of the chart. Its drawing starts at level 0, at the upper edge of the bar. */
+/** The part of the chart for one training zone. Its origin is level 0, at the upper edge of the bar. */
 export interface Band {
   x: (level: number) => number
   barHeight: number
-  /** With the room below the bar. */
+  /** Height of the bar and the space below it. */
   height: number
 }
 
 interface LevelChartProps<Row extends LevelRow> {
   rows: readonly Row[]
-  /** The highest level that has to fit. */
+  /** The highest level that must fit into the chart. */
   highest: number
-  /** Pixels that stay free on the right. */
+  /** Free space on the right, in pixels. */
   marginRight: number
   nameSize: number
-  /** Pixels from the left. */
+  /** Position of the levels' numbers, in pixels from the left. */
   levelsAt: number
-  /** What stands beside a row's texts. */
+  /** Draws the bar of a row. */
   children: (row: Row, band: Band) => ReactNode
 }
 
-/** Levels by training zone, with their names, numbers, scale and grid. The bars are up to the caller. */
+/** A chart of levels by training zone, with names, numbers, scale and grid. `children` draws the bars. */
 export function LevelChart<Row extends LevelRow>({ rows, highest, marginRight, nameSize, levelsAt, children }: LevelChartProps<Row>) {
   const [area, setArea] = useState<HTMLElement | null>(null)
   const { width } = useElementRect(area)
@@ -102,7 +102,7 @@ export function LevelChart<Row extends LevelRow>({ rows, highest, marginRight, n
   )
 }
 
-/** Some languages have long names. Their letters are narrower then, so that none lies under the level. */
+/** Narrows the letters of long names, so that they don't overlap the level. */
 const fitInto = (width: number) => (name: SVGTextElement | null) => {
   name?.removeAttribute('textLength')
   if (name && name.getComputedTextLength() > width) name.setAttribute('textLength', `${width}`)
@@ -117,7 +117,7 @@ export const Dimmable = kitElement('g')<{ isDimmed?: boolean }>(({ isDimmed }) =
 
 const grow = keyframes({ from: { width: 'var(--first-width)' } })
 
-/** A bar that grows, or shrinks, from a first width when it appears. */
+/** A bar that grows or shrinks from one width to another when it appears. */
 export const LevelBar = ({ from = 0, to, ...props }: SVGProps<SVGRectElement> & { from?: number; to: number }) => (
   <GrowingBar width={to} style={{ '--first-width': `${from}px` } as CSSProperties} {...props} />
 )
@@ -126,14 +126,14 @@ const GrowingBar = kitElement('rect')({ animation: `${grow} 900ms ease-in-out` }
 
 interface LevelLineProps extends Pick<Band, 'height' | 'barHeight'> {
   at: number
-  /** Moves there from another place when it appears. */
+  /** Where the line starts to move when it appears. */
   from?: number
   color: string
 }
 
 const move = keyframes({ from: { translate: 'var(--first-place)' } })
 
-/** Marks a level across the band, as far above the bar as below it. */
+/** A line that marks a level. It reaches as far above the bar as below it. */
 export const LevelLine = ({ at, from = at, color, height, barHeight }: LevelLineProps) => (
   <MovingLine
     x={at - 1}

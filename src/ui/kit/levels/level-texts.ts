@@ -2,17 +2,17 @@ import { roundLevel } from '../../../domain/progression/zones'
 import { Locale } from '../../../enums/member'
 import { type PaletteColor, pickForMode, type ThemeMode } from '../tokens'
 
-/** With one decimal: "5.0". */
+/** Formats a level with one decimal: "5.0". */
 export const formatLevel = (value: number, locale: string = Locale.English): string =>
   roundLevel(value).toLocaleString(locale, { minimumFractionDigits: 1, maximumFractionDigits: 1 })
 
-/** With its sign and one decimal at most: "+0.7", "-1", "±0". */
+/** Formats the change of a level with its sign and at most one decimal: "+0.7", "-1", "±0". */
 export function formatLevelChange(value: number, locale: string = Locale.English): string {
   const change = roundLevel(value)
   const sign = change > 0 ? '+' : change < 0 ? '-' : change === 0 ? '±' : ''
   return sign + Math.abs(change).toLocaleString(locale, { maximumFractionDigits: 1 })
 }
 
-/** Green for what can be seen to have grown, in the shade that can be read. */
+/** Green if the rounded level rises, otherwise grey. The shade is readable in the given theme. */
 export const levelChangeColor = (value: number, mode?: ThemeMode): PaletteColor =>
   pickForMode(roundLevel(value) > 0 ? ({ light: 'green1', dark: 'green3' } as const) : ({ light: 'grey4', dark: 'grey12' } as const), mode)

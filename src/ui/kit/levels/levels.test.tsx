@@ -19,7 +19,7 @@ const datum = (progressionId: ProgressionId, initialLevel: number, currentLevel:
   ...more,
 })
 
-/** In a width where a level is ten pixels long. */
+/** Renders the chart with a width at which a level is ten pixels long. */
 const show = async (data: ProgressionChartDatum[], props: Partial<ProgressionsChartProps> = {}) => {
   const at = (shown: ProgressionChartDatum[]) => (
     <div style={{ width: 172 + 100 + (props.showDelta ? 42 : 8) }}>
@@ -27,7 +27,7 @@ const show = async (data: ProgressionChartDatum[], props: Partial<ProgressionsCh
     </div>
   )
   const screen = await renderScene(() => at(data))
-  // The chart first measures the room that it has.
+  // The chart measures the available room before it draws.
   const drawn = () => expect.poll(() => screen.container.querySelector('svg')).not.toBeNull()
   await drawn()
   const zone = (id: ProgressionId) => screen.container.querySelector(`[data-progression-id="${id}"]`)!
@@ -38,14 +38,14 @@ const show = async (data: ProgressionChartDatum[], props: Partial<ProgressionsCh
       await drawn()
     },
     texts: (id: ProgressionId) => [...zone(id).querySelectorAll('text')].map((text) => text.lastChild?.textContent),
-    /** Where each rectangle begins and ends. */
+    /** Start and end of each rectangle in pixels. */
     spans: (id: ProgressionId) =>
       [...zone(id).querySelectorAll('rect')].map(({ x, width }) => [x, width].map(({ baseVal }) => Math.round(baseVal.value))),
     zone,
   }
 }
 
-test('A gain covers the end of its bar, a loss lengthens it, and no change has no number', async () => {
+test('An increase covers the end of its bar, a loss lengthens the bar, and no change has no number', async () => {
   const data = [datum(Tempo, 4, 5), datum(Threshold, 5, 4.2), datum(Endurance, 3, 3.04), datum(Sprint, 0, 2)]
   const { texts, spans } = await show(data, { hasInitialLevels: true, showDelta: true })
   expect({ texts: texts(Tempo), spans: spans(Tempo) }).toEqual({
@@ -68,7 +68,7 @@ test('A gain covers the end of its bar, a loss lengthens it, and no change has n
   ])
 })
 
-test('Targets take the place of the current levels, and new levels are drawn at once', async () => {
+test('Targets are marked in place of the current levels, and new levels are drawn at once', async () => {
   const { spans, rerender, texts } = await show([datum(Tempo, 5, 5, { workoutTarget: 6 })], {
     showWorkoutTarget: true,
     showCurrentLevelLines: true,
@@ -87,7 +87,7 @@ test('A level beyond ten lengthens the scale', async () => {
   expect(ticks).toEqual(['0', '2', '4', '6', '8', '10', '12'])
 })
 
-test('Pointing at a bar explains it, and the other zones step back', async () => {
+test('Pointing at a bar explains it and dims the other zones', async () => {
   const data = [datum(Tempo, 4, 5, { tooltip: { description: 'Steady work' } }), datum(Threshold, 3, 3)]
   const { screen, zone } = await show(data)
   await userEvent.hover(zone(Tempo).querySelector('rect')!)
@@ -97,7 +97,7 @@ test('Pointing at a bar explains it, and the other zones step back', async () =>
   await expect.element(screen.getByText('Steady work')).not.toBeInTheDocument()
 })
 
-test('The levels after a workout have no sprints, and a target only where there is one', async () => {
+test('The chart of levels after a workout leaves out sprints, and has a target only where there is one', async () => {
   const zones = [Tempo, Sprint, Endurance].map((progressionId) => ({
     progressionId,
     achievedLevel: 9.5,
@@ -119,7 +119,7 @@ test.each([
   [{ fromLevel: 4.5, toLevel: 5.2, delta: 0.7 }, 'Threshold 4.55.2  (+0.7)'],
   [{ toLevel: 5 }, 'Threshold 5.0 '],
   [{ fromLevel: 0, toLevel: 0, locale: Locale.French }, 'Threshold 0,00,0 '],
-])('The details of %o', async (levels, text) => {
+])('The details of %o have the right text', async (levels, text) => {
   const { container } = await renderScene(() => <ProgressionDetails zoneName="Threshold" {...levels} />)
   expect(container.textContent?.replaceAll('\u00a0', ' ')).toBe(text)
 })

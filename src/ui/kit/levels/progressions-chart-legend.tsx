@@ -20,11 +20,11 @@ export interface ProgressionsChartLegendProps {
   adjustedLabel?: string
   showWorkoutTarget?: boolean
   workoutTargetLabel?: string
-  /** Pixels between two keys. */
+  /** Space between two entries of the legend, in pixels. */
   keyGap?: number
 }
 
-/** Names the marks of a chart of levels. */
+/** The legend of a chart of levels. */
 export const ProgressionsChartLegend = observer(({ keyGap = 40, ...props }: ProgressionsChartLegendProps) => (
   <Keys style={{ gap: keyGap }}>
     {props.showCurrent && (

@@ -12,30 +12,30 @@ import { useZoneTooltip, ZoneTooltip } from './zone-tooltip'
 
 export interface ProgressionChartDatum {
   progressionId: ProgressionId
-  /** Before the workout, 0 for none. */
+  /** The level before the workout, or 0 for none. */
   initialLevel: number
   currentLevel: number
-  /** 0 for none. */
+  /** The level that the member may reach, or 0 for none. */
   projectedLevel: number
   workoutTarget?: number
-  /** The others step back. */
+  /** Highlights this zone and dims the others. */
   highlighted: boolean
   tooltip?: {
-    /** In place of the difference between the levels. */
+    /** The change to show, if it isn't the difference between the levels. */
     delta?: number
     description?: ReactNode
   }
 }
 
 interface Layers {
-  /** What the member may reach. */
+  /** Shows the levels that the member may reach. */
   hasProjectedLevels?: boolean
-  /** What has changed in each zone. */
+  /** Shows by how much each level has changed. */
   hasInitialLevels?: boolean
-  /** The change as a number. */
+  /** Shows the change of a level as a number. */
   showDelta?: boolean
   showCurrentLevelLines?: boolean
-  /** In place of the lines at the current levels. Shows also what was lost. */
+  /** Marks the workout's targets in place of the current levels. Also shows which levels fell. */
   showWorkoutTarget?: boolean
 }
 
@@ -44,7 +44,7 @@ export interface ProgressionsChartProps extends Layers {
   isLoading?: boolean
 }
 
-/** The member's level in each training zone. */
+/** A chart of the member's level in each training zone. */
 export function ProgressionsChart({ data, isLoading = false, ...layers }: ProgressionsChartProps) {
   const { getProgressionName } = currentTheme()
   const tooltip = useZoneTooltip()

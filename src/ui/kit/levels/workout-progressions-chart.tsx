@@ -9,7 +9,7 @@ interface WorkoutProgressionsChartProps {
   showWorkoutTarget?: boolean
 }
 
-/** The member's levels after a workout, with what the workout has asked for. */
+/** A chart of the member's levels after a workout, with the levels that the workout asked for. */
 export function WorkoutProgressionsChart({ data, showWorkoutTarget = false }: WorkoutProgressionsChartProps) {
   const { mode } = currentTheme()
   const rows = data
@@ -29,10 +29,10 @@ export function WorkoutProgressionsChart({ data, showWorkoutTarget = false }: Wo
   )
 }
 
-/** The layout of charts of a workout's levels. */
+/** The common layout of charts with a workout's levels. */
 export function workoutLevelsLayout(data: readonly ZoneLevelRow[]) {
   const highest = Math.max(0, ...data.flatMap(({ beforeWorkoutLevel, workoutLevel }) => [beforeWorkoutLevel, workoutLevel]))
-  // Room for the change of a level that ends near the edge.
+  // Leaves room for the change of a level that ends near the right edge.
   const isWide = data.some(({ workoutLevel, beforeWorkoutLevel, delta }) => (workoutLevel >= 8 || beforeWorkoutLevel > 9) && delta > 0)
   return { highest: highest + 1, marginRight: isWide ? 38 : 8, nameSize: 16, levelsAt: 112 }
 }

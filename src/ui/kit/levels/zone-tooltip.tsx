@@ -6,7 +6,7 @@ import { Heading } from '../text'
 import { paletteColorForMode } from '../tokens'
 import { PointPopper } from './point-popper'
 
-/** A mouse opens it by pointing at a bar, and a finger by tapping it. */
+/** The state of a chart's tooltip. A mouse opens it by pointing at a zone's bar, and a finger by tapping the bar. */
 export function useZoneTooltip() {
   const [open, setOpen] = useState<{ zone: ProgressionId; x: number; y: number }>()
   const isOpen = open !== undefined
@@ -15,7 +15,7 @@ export function useZoneTooltip() {
     const close = () => setOpen(undefined)
     const listening = new AbortController()
     document.addEventListener('scroll', close, { capture: true, signal: listening.signal })
-    // A tap on the bar itself doesn't come this far.
+    // Taps on a bar don't propagate to here, so the tooltip closes by taps elsewhere.
     document.addEventListener('click', close, listening)
     return () => listening.abort()
   }, [isOpen])
@@ -46,7 +46,7 @@ interface ZoneTooltipProps {
   children: ReactNode
 }
 
-/** Explains a zone's bar beside the pointer, and stays inside the window. */
+/** A tooltip beside the pointer that explains a zone's bar. It stays inside the window. */
 export const ZoneTooltip = ({ position, zoneName, placement, children }: ZoneTooltipProps) => (
   <PointPopper
     position={position}

@@ -3,7 +3,7 @@ import { useEffect } from 'react'
 let locks = 0
 let overflow = ''
 
-/** The page under a dialog doesn't scroll. The last of several dialogs gives the page back its own setting. */
+/** Keeps the page under a dialog from scrolling. When the last of several dialogs closes, the page gets its own setting back. */
 export function useBodyScrollLock() {
   useEffect(() => {
     const { style } = document.body

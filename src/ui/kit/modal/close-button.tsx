@@ -7,14 +7,14 @@ import { currentTheme } from '../theme/theme'
 import { colorPalette, defaultSurfaceColor } from '../tokens'
 
 interface CloseButtonProps {
-  /** Says "Close" beside the icon. */
+  /** Shows "Close" beside the icon. */
   hasText?: boolean
   iconSize?: number
   testId?: string
   onClick?: () => void
 }
 
-/** Stands in the upper corner of what it closes. */
+/** A close button for the upper corner of a dialog. */
 export function CloseButton({ hasText, iconSize = 20, testId, onClick }: CloseButtonProps) {
   const { close } = currentTheme().translatableStrings
   return (
@@ -42,9 +42,9 @@ const Corner = kitElement(UnstyledButton)(({ theme: { mode } }) => ({
   padding: '0 6px',
   borderRadius: 16,
   background: 'transparent',
-  // Pictures may have any colour.
+  // A half-transparent background, as a picture behind the button may have any colour.
   '*:has(> img) ~ &': { background: `${colorPalette[defaultSurfaceColor(mode)]}b3` },
-  // Easy to hit with wet fingers, however small it looks.
+  // Extends the touch area by 8 px, for wet fingers.
   '&::after': { content: '""', position: 'absolute', inset: -8 },
   '&:focus-visible': insideRing(mode),
 }))

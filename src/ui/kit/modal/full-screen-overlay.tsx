@@ -7,16 +7,16 @@ import { ThemeMode } from '../tokens'
 import { CloseButton } from './close-button'
 
 interface FullScreenOverlayProps {
-  /** What screen readers call the dialog. */
+  /** Accessible name of the dialog. */
   name: string
-  /** Shows a close control. */
+  /** Called by Escape and by the close button, which is shown only if this is set. */
   onClose?: () => void
-  /** Whether the control says "Close", too. */
+  /** Shows "Close" beside the icon of the close button. */
   closeText?: boolean
   children?: ReactNode
 }
 
-/** Lays its content over the whole window, which shows through, dark and blurred. */
+/** A dialog that covers the whole window, which shows through, dark and blurred. */
 export const FullScreenOverlay = ({ name, onClose, closeText = true, children }: FullScreenOverlayProps) => (
   <SurfaceTheme mode={ThemeMode.Dark}>
     <WholeWindow holdsFocus close={onClose}>

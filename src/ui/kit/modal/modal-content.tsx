@@ -10,7 +10,7 @@ import { useBreakpoints } from '../theme/breakpoint-flags'
 import { colorPalette, defaultSurfaceColor, fontFamily, paletteColorForMode, ResponsiveStyles } from '../tokens'
 import { footerClass, type ModalVariant, useModalContext, useModalTitleId } from './modal-context'
 
-/** Names the dialog around it. */
+/** The title of a dialog, and its accessible name. */
 export const ModalTitle = ({ id, ...props }: HeadingProps) => (
   <Heading level={4} tag="h1" {...props} id={useModalTitleId() ?? id} data-mosswhorl-modal-title="" />
 )
@@ -26,7 +26,7 @@ export const ModalButton = (props: ButtonProps) => (
   <Button level={useBreakpoints().isMobile ? 'medium' : 'large'} fullWidthMobile {...props} />
 )
 
-/** A minor action, as underlined text. */
+/** A button for a minor action, drawn as text. */
 export const ModalTertiaryButton = kitElement(UnstyledButton)(focusVisibleRing, ({ theme }) => ({
   padding: 8,
   background: 'transparent',
@@ -39,14 +39,14 @@ export const ModalTertiaryButton = kitElement(UnstyledButton)(focusVisibleRing, 
 
 export interface ModalButtonConfig {
   content: ReactNode
-  /** Closes the dialog too, if it should close. */
+  /** Called on a click. Must also close the dialog if it should close. */
   onClick: () => void
-  /** Enter presses it as soon as the dialog is open. Otherwise the first button has the focus. */
+  /** Focuses this button when the dialog opens, so that Enter presses it. By default, the first button has the focus. */
   autoFocus?: boolean
 }
 
 export interface BasicModalLayoutProps {
-  /** Above the title. */
+  /** Content above the title. */
   preComponent?: ReactNode
   title?: ReactNode
   text?: ReactNode
@@ -54,23 +54,23 @@ export interface BasicModalLayoutProps {
   primaryButton?: ModalButtonConfig
   secondaryButton?: ModalButtonConfig
   tertiaryButton?: ModalButtonConfig
-  /** Below the buttons. */
+  /** Content below the buttons. */
   postComponent?: ReactNode
 }
 
 export interface BasicModalContentProps extends BasicModalLayoutProps {
-  /** At the top, but not in a dialog that fills the window. */
+  /** A picture at the top. Dialogs that fill the window don't show it. */
   image?: Pick<ComponentPropsWithRef<'img'>, 'src' | 'srcSet' | 'alt'> & { width?: number; height?: number }
 }
 
-/** What most dialogs show: a picture, a question and its answers. */
+/** The content of most dialogs: a picture, a question and buttons to answer it. */
 export function BasicModalContent({ image, ...layout }: BasicModalContentProps) {
   const { variant } = useModalContext()
   const body = <BasicModalLayout {...layout} />
   if (!image || variant === 'fullscreen') return <BasicModalWrapper variant={variant}>{body}</BasicModalWrapper>
   return (
     <BasicModalWrapper variant={variant} hasImage>
-      {/* biome-ignore lint/a11y/useAltText: whoever gives the picture gives its text. */}
+      {/* biome-ignore lint/a11y/useAltText: `image` contains the text. */}
       <img {...image} style={{ width: image.width ?? '100%', height: image.height ?? 'auto' }} />
       <InnerWrapper>{body}</InnerWrapper>
     </BasicModalWrapper>

@@ -1,24 +1,24 @@
 import { createContext, type ReactNode, use, useMemo } from 'react'
 import type { PaletteColor } from '../tokens'
 
-/** "fullscreen-mobile" fills the window on phones only. */
+/** Size of a dialog. "fullscreen-mobile" fills the window on phones only. */
 export type ModalVariant = 'basic' | 'fullscreen' | 'fullscreen-mobile'
 
-/** What a dialog tells the pieces in it. */
+/** Settings of a dialog, for the components in it. */
 export interface ModalContextValue {
   hide?: () => void
   variant: ModalVariant
   isLoading: boolean
   isStatic: boolean
-  /** In pixels, 0 until measured. Of the footer that the full-window layouts pin to the window's lower edge. */
+  /** Height in pixels of the footer that dialogs pin to the window's lower edge when they fill it. 0 until it has been measured. */
   footerHeight: number
   backgroundBlur: boolean
   backgroundColor?: PaletteColor | (string & {})
-  /** The id that the dialog's title takes, once there is a title. */
+  /** The id for the dialog's title, which names the dialog. */
   titleId?: string
 }
 
-/** By which a dialog finds the footer that it measures. */
+/** The class by which a dialog finds its footer, to measure it. */
 export const footerClass = 'mosswhorl-modal-footer'
 
 const ModalContext = createContext<ModalContextValue | null>(null)
@@ -39,5 +39,5 @@ export function useModalContext(): ModalContextValue {
   return modal
 }
 
-/** Titles may stand outside of dialogs, too. */
+/** The id for a dialog's title. Undefined outside of dialogs. */
 export const useModalTitleId = () => use(ModalContext)?.titleId

@@ -3,13 +3,13 @@ import { Modal } from './modal'
 import { BasicModalContent } from './modal-content'
 import { type ModalStore, modalStore } from './modal-store'
 
-/** Draws the window's dialog. Stands once in a window, after everything else. */
+/** Renders the window's dialog. Each window has one host, after all other content. */
 export const ModalStoreHost = observer(function ModalStoreHost({ store = modalStore }: { store?: ModalStore }) {
   const { config, isShown } = store
   if (!config) return null
   const { component: Body, componentProps, basicModalProps, onDismiss, ...modal } = config
   const hide = () => {
-    // The dialog may have been replaced meanwhile.
+    // Another dialog may have replaced this one meanwhile.
     if (store.config === config) (onDismiss ?? store.closeModal)()
   }
   return (

@@ -3,21 +3,24 @@ import type { ComponentType } from 'react'
 import type { ModalProps } from './modal'
 import type { BasicModalContentProps } from './modal-content'
 
-/** What to show, and how. All else goes to the `Modal`. */
+/** Content and settings of a dialog. Settings that aren't listed here go to `Modal`. */
 export interface ModalConfig<Props extends object = any> extends Omit<ModalProps, 'isShown' | 'hide' | 'children'> {
-  /** The content, with its properties. */
+  /** The component that is the dialog's content. */
   component?: ComponentType<Props>
   componentProps?: Props
-  /** The usual content, where there's no `component`. */
+  /** Props for the usual content, if there's no `component`. */
   basicModalProps?: BasicModalContentProps
-  /** What Escape, the backdrop and the close button do instead of closing the dialog. */
+  /** Called by Escape, the backdrop and the close button. Replaces closing the dialog. */
   onDismiss?: () => void
 }
 
-/** The window's own dialog. There's one at a time: another takes its place. */
+/**
+ * Opens dialogs in this window, one at a time: another takes the place of the first. Use it for new dialogs, unless they may open while
+ * the main window is only a strip. `ModalService` shows those in a window of their own, but can't pass any component there.
+ */
 export class ModalStore {
   isShown = false
-  /** The very record that was given, so that its owner knows whether it's still the one on screen. */
+  /** The very object that was passed to `openModal`, so that callers can tell whether their dialog is still open. */
   config: ModalConfig | null = null
 
   constructor() {
@@ -30,7 +33,7 @@ export class ModalStore {
     })
   }
 
-  /** Answers how to close this dialog. Another may have taken its place by then, and stays. */
+  /** Opens a dialog and returns a function that closes it. If another dialog has replaced it by then, that one stays open. */
   openModal<Props extends object>(config: ModalConfig<Props>): () => void {
     this.config = config
     this.isShown = true

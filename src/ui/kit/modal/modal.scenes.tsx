@@ -9,7 +9,7 @@ import { FullScreenOverlay } from './full-screen-overlay'
 import { Modal, type ModalProps } from './modal'
 import { BasicModalContent } from './modal-content'
 
-/** Open from the start; the button opens it again. */
+/** A dialog that is open from the start. The button opens it again. */
 const Shown = (props: ModalProps) => {
   const [isShown, setShown] = useState(true)
   return (

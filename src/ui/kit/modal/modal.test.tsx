@@ -25,7 +25,7 @@ const Nested = ({ name, children }: { name: string; children?: ReactNode }) => {
   )
 }
 
-test('Escape closes the upper dialog only, and the focus goes back step by step', async () => {
+test('Escape closes only the upper dialog, and the focus goes back step by step', async () => {
   body.style.overflow = 'clip'
   const screen = await renderScene(() => (
     <Nested name="first">
@@ -52,10 +52,10 @@ test('Escape closes the upper dialog only, and the focus goes back step by step'
   body.style.overflow = ''
 })
 
-test('What is clicked in a dialog is no click on the card that has opened it', async () => {
+test('A click in a dialog is no click on the card that has opened the dialog', async () => {
   const onClick = vi.fn()
   const screen = await renderScene(() => (
-    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: stands for any card.
+    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: a stand-in for any card.
     <div onClick={onClick}>
       <Modal isShown showCloseIcon={false}>
         <button type="button">In the dialog</button>
@@ -66,7 +66,7 @@ test('What is clicked in a dialog is no click on the card that has opened it', a
   expect(onClick).not.toHaveBeenCalled()
 })
 
-test('Enter presses the button that a dialog gives the focus to', async () => {
+test('Enter presses the button that has the focus when a dialog opens', async () => {
   const resume = vi.fn()
   const close = vi.fn()
   await renderScene(() => (
@@ -84,7 +84,7 @@ test('Enter presses the button that a dialog gives the focus to', async () => {
   })
 })
 
-/** A list that opens at once. */
+/** A popup that is open from the start. */
 const Popup = ({ closes, claims }: { closes?: boolean; claims?: boolean }) => {
   const [isOpen, setOpen] = useState(true)
   const claimEscape = useClaimEscape()
@@ -134,7 +134,7 @@ test('The backdrop closes a dialog, and only the close button closes a static on
   expect(hide).toHaveBeenCalledTimes(2)
 })
 
-test('A busy dialog takes no second answer', async () => {
+test('A busy dialog ignores a second answer', async () => {
   const onClick = vi.fn()
   await renderScene(() => (
     <Modal isShown isLoading>
@@ -147,7 +147,7 @@ test('A busy dialog takes no second answer', async () => {
 
 const FooterHeight = () => <output>{useModalContext().footerHeight}</output>
 
-test('A footer that stands at the edge of the window leaves the content its room', async () => {
+test("A footer at the window's edge leaves room for the content", async () => {
   const screen = await renderScene(() => (
     <Modal isShown variant="fullscreen">
       <BasicModalContent title="Sure?" primaryButton={{ content: 'Yes', onClick() {} }} postComponent={<FooterHeight />} />
@@ -164,7 +164,7 @@ const First = ({ text }: { text: string }) => {
   return <ModalTitle>{text}</ModalTitle>
 }
 
-test("A window's own dialog can be replaced, and what belonged to the former one no longer acts", async () => {
+test("A window's dialog can be replaced, and the callbacks of the former one no longer act", async () => {
   const store = new ModalStore()
   const declined = vi.fn()
   const screen = await renderScene(() => <ModalStoreHost store={store} />)

@@ -12,18 +12,18 @@ import { footerClass, type ModalContextValue, ModalProvider, type ModalVariant, 
 
 export interface ModalProps extends Partial<Omit<ModalContextValue, 'footerHeight' | 'titleId'>> {
   isShown?: boolean
-  /** Asked to close the dialog. It never closes by itself. */
+  /** Called when the dialog should close. It never closes by itself. */
   hide?: () => void
   variant?: ModalVariant
-  /** Covers the content, which then takes no clicks and keys. */
+  /** Covers the content with a spinner and blocks its clicks and keys. */
   isLoading?: boolean
-  /** Only the close button asks to close it. */
+  /** Lets only the close button close the dialog, not Escape or the backdrop. */
   isStatic?: boolean
   showCloseIcon?: boolean
   showCloseText?: boolean
-  /** Shows the window blurred through a dialog that fills it. */
+  /** Lets the window show through, blurred, in a dialog that fills it. */
   backgroundBlur?: boolean
-  /** The name of the dialog where its content has no `ModalTitle`. */
+  /** Accessible name of a dialog without a `ModalTitle`. */
   ariaLabel?: string
   testId?: string
   children?: ReactNode
@@ -52,7 +52,7 @@ function ShownModal({ hide, isLoading = false, isStatic = false, showCloseIcon =
     >
       <ModalWrapper ref={root} holdsFocus close={isStatic ? undefined : hide} data-testid={testId} data-mosswhorl-modal="">
         {isBlurred ? <BlurredBackdrop /> : <Backdrop onClick={() => isStatic || hide?.()} />}
-        {/* Browsers take the label where no title has the id. */}
+        {/* Browsers use the label if no title has the id. */}
         <Wrapper role="dialog" aria-modal tabIndex={-1} aria-labelledby={titleId} aria-label={ariaLabel}>
           <ModalContainer onClickCapture={isLoading ? ignore : undefined}>
             {children}
@@ -69,13 +69,13 @@ function ShownModal({ hide, isLoading = false, isStatic = false, showCloseIcon =
   )
 }
 
-/** Enter presses a covered button as well. */
+/** Blocks clicks while the content is covered. Enter would still press its buttons. */
 function ignore(event: MouseEvent) {
   event.preventDefault()
   event.stopPropagation()
 }
 
-/** Measured once, when the footer has its final size. */
+/** Height of a dialog's footer. It's measured once, when it has its final size. */
 function useFooterHeight(root: { current: HTMLElement | null }) {
   const [height, setHeight] = useState(0)
   useEffect(() => {
@@ -86,7 +86,7 @@ function useFooterHeight(root: { current: HTMLElement | null }) {
   return height
 }
 
-/** Holds a dialog's content, and looks as the dialog's settings say. */
+/** The box around a dialog's content, styled by the dialog's settings. */
 export function ModalContainer(props: ComponentPropsWithRef<'div'>) {
   const { variant, footerHeight, backgroundBlur, backgroundColor } = useModalContext()
   const style = { '--modal-footer-padding': `${footerHeight}px` } as CSSProperties
@@ -105,11 +105,11 @@ const Backdrop = kitElement('div')({
 })
 const BlurredBackdrop = kitElement(Backdrop)({ background: 'transparent', backdropFilter: 'blur(32px)' })
 
-/** Lets clicks beside the container through to the backdrop. */
+/** Centres the dialog, and lets clicks beside it through to the backdrop. */
 const Wrapper = kitElement('div')({
   position: 'absolute',
   inset: 0,
-  // In a flex box, Chromium gives a dialog that is only too tall a bar for its width as well.
+  // Not a flex box, in which Chromium gives dialogs that are only too tall a horizontal scroll bar as well.
   display: 'grid',
   placeItems: 'center',
   outline: 'none',

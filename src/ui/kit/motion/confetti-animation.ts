@@ -1,6 +1,6 @@
 import { colorPalette } from '../tokens'
 
-/** Frames, of which 30 last a second. */
+/** Length of the animation in frames, at 30 frames a second. */
 const length = 90
 const size = 1200
 const centre = [size / 2, size / 2, 0]
@@ -9,7 +9,7 @@ const colors = [colorPalette.red5, colorPalette.yellow, colorPalette.green3, col
 
 const fixed = (value: unknown) => ({ a: 0, k: value })
 
-/** Runs through `[frame, value]` pairs, fast at first. */
+/** A Lottie value that moves through `[frame, value]` pairs, fast at first. */
 const moving = (...stops: [frame: number, value: number[]][]) => ({
   a: 1,
   k: stops.map(([t, s]) => ({ t, s, o: { x: [0.1], y: [0.6] }, i: { x: [0.6], y: [1] } })),
@@ -35,7 +35,7 @@ const star = {
 
 /** One piece of confetti. It bursts away from the centre, then falls, turns and fades. */
 function piece(index: number) {
-  // The golden angle spreads any number of pieces evenly, and the reach varies without a pattern that anyone sees.
+  // The golden angle spreads any number of pieces evenly, and the distance varies without a visible pattern.
   const angle = index * 2.39996
   const reach = 120 + ((index * 97) % 260)
   const x = size / 2 + Math.cos(angle) * reach
@@ -77,7 +77,7 @@ const enlarged = {
   ks: { p: fixed(centre), a: fixed(centre), s: fixed([150, 150, 100]), r: fixed(0), o: fixed(0) },
 }
 
-/** A burst of stars and strips, in the Lottie format. */
+/** A burst of confetti in the Lottie format. */
 export const confettiAnimation = {
   v: '5.7.0',
   fr: 30,

@@ -4,20 +4,20 @@ import { useReducedMotion } from '../theme/reduced-motion'
 import { confettiAnimation } from './confetti-animation'
 
 export interface ConfettiOverlayProps {
-  /** Starts the confetti whenever it turns true. */
+  /** Starts the confetti whenever it becomes true. */
   runConfetti: boolean
-  /** Milliseconds before it starts. */
+  /** Delay in milliseconds before the confetti starts. */
   confettiDelay?: number
   runOnce?: boolean
   children?: ReactNode
 }
 
-/** Celebrates its content. */
+/** Shows confetti behind its content. */
 export function ConfettiOverlay({ runConfetti, confettiDelay = 0, runOnce = false, children }: ConfettiOverlayProps) {
   const [isShown, setShown] = useState(false)
   const hasRun = useRef(false)
   const isReduced = useReducedMotion()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: nothing but a new wish starts it.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a change of `runConfetti` starts it.
   useEffect(() => {
     if (!runConfetti || (runOnce && hasRun.current)) return
     setShown(false)
@@ -43,7 +43,7 @@ function Confetti() {
     const play = async () => {
       const { default: lottie } = await import('lottie-web/build/player/lottie_light')
       if (isGone || !wrapper.current) return
-      // The player writes into the data that it's given.
+      // The player modifies the data that it's given, so it gets a copy.
       const animation = lottie.loadAnimation({
         container: wrapper.current,
         animationData: structuredClone(confettiAnimation),

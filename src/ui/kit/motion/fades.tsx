@@ -2,39 +2,39 @@ import { type CSSProperties, type ReactNode, useEffect, useState } from 'react'
 import { fadeIn } from '../buttons'
 import { kitElement } from '../kit-element'
 
-/** Fades in once, when it appears. */
+/** Fades its content in once, when it appears. */
 export const FadeIn = kitElement('div')({ animation: `${fadeIn} 300ms ease-out` })
 
 interface OpacityFadeProps {
   show: boolean
-  /** In milliseconds, 300 when missing. */
+  /** Duration of the fade in milliseconds. Defaults to 300. */
   animationDuration?: number
   style?: CSSProperties
   children?: ReactNode
 }
 
-/** Keeps the place of what it hides, so that nothing moves when that appears. */
+/** Fades its content in and out. Hidden content keeps its space, so that nothing moves. */
 export const OpacityFade = ({ show, animationDuration = 300, style, children }: OpacityFadeProps) => {
   const transition = `opacity ${animationDuration}ms ease-out, visibility ${animationDuration}ms`
-  // What nobody sees can't be pressed either.
+  // Hidden content must not be clickable.
   return <div style={{ opacity: show ? 1 : 0, visibility: show ? 'visible' : 'hidden', transition, ...style }}>{children}</div>
 }
 
 export interface FadeOutProps {
-  /** Milliseconds until the content goes, counted anew whenever it changes. Without them it stays. */
+  /** Milliseconds until the content disappears, counted anew whenever it changes. If missing, it stays. */
   removeAfter?: number
-  /** Fades on entering. */
+  /** Fades the content in. */
   enter?: boolean
-  /** Fades on leaving. */
+  /** Fades the content out. */
   exit?: boolean
-  /** Of each fade, 150 ms when missing. */
+  /** Duration of each fade in milliseconds. Defaults to 150. */
   duration?: number
-  /** The content has gone. */
+  /** Called when the content has disappeared. */
   onExit?: () => void
   children?: ReactNode
 }
 
-/** Shows something for a while. */
+/** Shows its content for a limited time. */
 export function FadeOut({ removeAfter, enter, exit = false, duration = 150, onExit, children }: FadeOutProps) {
   const [stage, setStage] = useState<'shown' | 'leaving' | 'gone'>('shown')
   // biome-ignore lint/correctness/useExhaustiveDependencies: only new content starts the time again.

@@ -1,7 +1,9 @@
 import { usePresence } from 'motion/react'
 import { useEffect } from 'react'
 
-/** Whether Motion's `AnimatePresence` around the caller is removing it, which then takes this long. Style rules can show it leaving. */
+/**
+ * True while Motion's `AnimatePresence` is removing the component, which takes this many milliseconds. Styles can animate its exit then.
+ */
 export function useLeaving(milliseconds: number): boolean {
   const [isPresent, remove] = usePresence()
   useEffect(() => {

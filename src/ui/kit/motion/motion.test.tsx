@@ -11,7 +11,7 @@ const prefer = (value: string) => cdp().send('Emulation.setEmulatedMedia', { fea
 const moving = () => prefer('no-preference')
 afterEach(() => prefer('reduce'))
 
-test('Content fades before it goes, and hears how far it is', async () => {
+test('Content fades before it is removed, and reports its progress', async () => {
   await moving()
   const seen: [progress: number, isThere: boolean][] = []
   const at = (show: boolean) => (
@@ -33,7 +33,7 @@ test('Content fades before it goes, and hears how far it is', async () => {
   expect(seen.slice(0, -1).every(([progress, isThere]) => progress > 0 === isThere)).toBe(true)
 })
 
-test('A hidden presence takes no room, unless it keeps its space', async () => {
+test('Hidden content takes no room, unless it keeps its space', async () => {
   const at = (show: boolean) => (
     <>
       <AnimatedPresence show={show} useMount={false}>
@@ -51,7 +51,7 @@ test('A hidden presence takes no room, unless it keeps its space', async () => {
   expect([...container.querySelectorAll('p')].at(-1)?.style.opacity).toBe('0')
 })
 
-test('What is hidden waits above, or below and unseen', async () => {
+test('Hidden content waits above its place, or below it and invisible', async () => {
   const { container } = await render(
     <>
       <SlideTransition show={false} useMount={false} shrinkSpace={false}>
@@ -68,7 +68,7 @@ test('What is hidden waits above, or below and unseen', async () => {
   ])
 })
 
-test('A count runs to its new value', async () => {
+test('A count is animated to its new value', async () => {
   await moving()
   const { container, rerender } = await render(<AnimatedCount count={4} />)
   expect(container.textContent).toBe('4.0')
@@ -77,7 +77,7 @@ test('A count runs to its new value', async () => {
   await expect.poll(() => container.textContent, { timeout: 5000 }).toBe('5.0')
 })
 
-test('A notice goes after its time, which new content starts again', async () => {
+test('A notice disappears after its time, which new content starts again', async () => {
   const gone: string[] = []
   const at = (text: string) => (
     <FadeOut removeAfter={60} exit duration={20} onExit={() => gone.push(text)}>
@@ -99,7 +99,7 @@ const Steps = ({ see }: { see: (steps: string) => void }) => {
   return steps
 }
 
-test('Steps follow one another in time, or come at once for who wants less motion', async () => {
+test('Steps follow one another in time, or come at once with reduced motion', async () => {
   const seen: string[] = []
   const steps = <Steps see={(steps) => seen.push(steps)} />
   const { unmount } = await render(steps)
@@ -111,7 +111,7 @@ test('Steps follow one another in time, or come at once for who wants less motio
   expect([seen[0], seen.toSorted()]).toEqual(['000', seen])
 })
 
-test('Confetti flies for each wish, or only for the first one, and never for who wants less motion', async () => {
+test('Confetti starts each time, or only the first time, and never with reduced motion', async () => {
   const at = (runConfetti: boolean, runOnce = false) => (
     <ConfettiOverlay runConfetti={runConfetti} runOnce={runOnce}>
       Done

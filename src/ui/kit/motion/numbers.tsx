@@ -7,12 +7,12 @@ export const countingSpring: Spring = { mass: 1, stiffness: 200, damping: 100 }
 
 export interface AnimatedCountProps {
   count: number
-  /** Decimals, 1 when missing. */
+  /** Number of decimals. Defaults to 1. */
   toFixed?: number
   config?: Spring
 }
 
-/** A number that runs to each new value. */
+/** A number that counts up or down to each new value. */
 export const AnimatedCount = observer(({ count, toFixed = 1, config = countingSpring }: AnimatedCountProps) =>
   numberText(useSpringValue(count, config), toFixed),
 )

@@ -6,15 +6,15 @@ import { transitionSpring } from './spring'
 export interface SpringListTransitionProps<Item> {
   items: readonly Item[]
   keyOf: (item: Item) => Key
-  /** Each item's style before it enters, and after. */
+  /** Styles of each item before and after it enters. */
   from: TargetAndTransition
   enter: TargetAndTransition
-  /** Milliseconds from one item to the next. */
+  /** Delay between two items in milliseconds. */
   trail: number
   children: (item: Item) => ReactNode
 }
 
-/** Lets the items of a list enter one after another, or all at once where the reader wants less motion. */
+/** Animates the items of a list in, one after another. With reduced motion, all are there at once. */
 export function SpringListTransition<Item>({ items, keyOf, from, enter, trail, children }: SpringListTransitionProps<Item>) {
   const isReduced = useReducedMotion()
   return items.map((item, index) => (

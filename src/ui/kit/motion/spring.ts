@@ -8,10 +8,10 @@ export interface Spring {
   damping: number
 }
 
-/** Of whatever comes and goes. */
+/** The spring for content that appears and disappears. */
 export const transitionSpring: Spring = { mass: 1, stiffness: 500, damping: 40 }
 
-/** Follows the target as if on a spring, starting there. Jumps where the reader wants less motion. */
+/** A number that follows `target` as if on a spring. With reduced motion, it jumps there. */
 export function useSpringValue(target: number, spring: Spring): number {
   const [value, setValue] = useState(target)
   const latest = useRef(value)

@@ -2,13 +2,13 @@ import { useEffect, useState } from 'react'
 import { useReducedMotion } from '../theme/reduced-motion'
 
 /**
- * Which of these moments have passed, each in milliseconds since the component appeared. It begins with none of them, or with all
- * where the reader wants less motion.
+ * Returns for each moment, in milliseconds since the component appeared, whether it has passed. With reduced motion, all have passed from
+ * the start.
  */
 export function useTimeline<const Moments extends readonly number[]>(moments: Moments): { [Index in keyof Moments]: boolean } {
   const [passed, setPassed] = useState(-1)
   const isReduced = useReducedMotion()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it runs once, whatever happens to the component.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the timers start once, when the component appears.
   useEffect(() => {
     const timers = moments.map((moment) => setTimeout(() => setPassed((last) => Math.max(last, moment)), moment))
     return () => timers.forEach(clearTimeout)

@@ -2,7 +2,7 @@ import { Children, type CSSProperties, cloneElement, isValidElement, type ReactE
 import { useElementRect } from '../element-size'
 import { type Spring, transitionSpring, useSpringValue } from './spring'
 
-/** A style, or one for each progress from 0 (hidden) to 1 (shown). */
+/** A style, or a function that returns one for a progress from 0 (hidden) to 1 (shown). */
 type Animation = CSSProperties | ((progress: number) => CSSProperties)
 
 export const resolveAnimationStyle = (progress: number, animation?: Animation) =>
@@ -11,9 +11,9 @@ export const resolveAnimationStyle = (progress: number, animation?: Animation) =
 interface PresenceProps {
   show: boolean
   animation?: Animation
-  /** Takes the content away while it's hidden. On unless switched off. */
+  /** Removes hidden content from the page. Defaults to true. */
   useMount?: boolean
-  /** Hears the progress whenever it changes. */
+  /** Called with the progress whenever it changes. */
   interpolate?: (progress: number) => void
 }
 
@@ -22,7 +22,7 @@ export interface SpringTransitionProps extends PresenceProps {
   children?: ReactNode | ((progress: number) => ReactNode)
 }
 
-/** Shows and hides its content with the animation's style on each element. */
+/** Shows and hides its content by applying the animation's style to each child. */
 export function SpringTransition({
   show,
   config = transitionSpring,
@@ -32,7 +32,7 @@ export function SpringTransition({
   children,
 }: SpringTransitionProps) {
   const progress = Math.max(0, useSpringValue(show ? 1 : 0, config))
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another callback is no progress.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new callback is no change of progress.
   useEffect(() => void interpolate?.(progress), [progress])
   if (isUnmounted && !show && progress === 0) return null
   if (typeof children === 'function') return children(progress)
@@ -50,7 +50,7 @@ const withStyle = (children: ReactNode, style?: CSSProperties) =>
 
 export interface AnimatedPresenceProps extends PresenceProps {
   hideOverflow?: boolean
-  /** Its room grows and shrinks with it. On unless switched off. */
+  /** Animates the height of the content, so that everything below moves smoothly. Defaults to true. */
   shrinkSpace?: boolean
   children?: ReactNode
 }
@@ -84,7 +84,7 @@ export const FadeTransition = (props: Omit<AnimatedPresenceProps, 'animation' | 
 )
 
 export interface SlideTransitionProps extends AnimatedPresenceProps {
-  /** -1 comes from above, 1 from below. */
+  /** Where the content comes from: -1 is above, 1 is below. */
   direction?: number
   distance?: number
   metric?: string

@@ -9,7 +9,7 @@ import { kitElement } from '../kit-element'
 import { Heading, Paragraph } from '../text'
 import { messages } from './messages'
 
-/** What a device measures right now, as observable values. */
+/** A device's current readings, as observable values. */
 export interface LiveSensorDevice {
   supportsHeartRate: boolean
   supportsPower: boolean
@@ -18,21 +18,21 @@ export interface LiveSensorDevice {
   heartRate?: number | null
   power?: number | null
   cadence?: number | null
-  /** In km/h. */
+  /** Speed in km/h. */
   speed?: number | null
-  /** From 1 to 5; nothing while there's no signal. */
+  /** Signal strength from 1 to 5, or nothing without a signal. */
   signalStrengthAsBars?: number | null
 }
 
 interface LiveSensorValuesProps {
   device: LiveSensorDevice
   size?: 'default' | 'small'
-  /** Whose units to use. */
+  /** The member whose units are used. */
   member?: { isMetric: boolean } | null
   className?: string
 }
 
-/** Shows that a device is alive: what it measures, and how well it's received. */
+/** Shows a device's current readings and its signal strength. */
 export const LiveSensorValues = observer(({ device, size = 'default', member, className }: LiveSensorValuesProps) => {
   const { signalStrengthAsBars: signal } = device
   const cells: [isShown: boolean, label: string, value: ReactNode, testId?: string][] = [
@@ -72,11 +72,11 @@ const Cells = kitElement(
   'size',
 )<{ size: 'default' | 'small' }>(({ size }) => {
   const gap = size === 'small' ? 12 : 24
-  // Nothing follows the last one, so it needs no room behind it.
+  // Takes back the space after the last value.
   return { display: 'flex', flexWrap: 'wrap', marginInlineEnd: -gap, '& > *': { marginInlineEnd: gap } }
 })
 
-// Figures of one width, and room for three of them, so that nothing jumps while they change.
+// Digits of equal width, and room for three of them, so that nothing moves when the values change.
 const Value = styled(Heading)({
   minWidth: 'calc(3ch + 1px)',
   fontVariantNumeric: 'tabular-nums',

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { renderScene } from '../gallery/render-scene'
 import { LiveSensorValues } from './live-sensor-values'
 
-test('A device shows what it measures, in the units of the member, while it changes', async () => {
+test("The readings of a device are shown in the member's units, and follow its changes", async () => {
   const device = observable({
     supportsHeartRate: false,
     supportsPower: true,

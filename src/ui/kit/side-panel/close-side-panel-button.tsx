@@ -8,11 +8,11 @@ import { messages } from './messages'
 import { useSidePanelService } from './side-panel-context'
 
 interface CloseSidePanelButtonProps extends ButtonProps {
-  /** Closes the slide-out only. */
+  /** Closes only the slide-out beside the panel. */
   collapse?: boolean
 }
 
-/** Closes the panel, unless `onClick` prevents the default. */
+/** Closes the side panel, unless `onClick` calls `preventDefault`. */
 export const CloseSidePanelButton = observer(({ collapse = false, onClick, style, ...props }: CloseSidePanelButtonProps) => {
   const { closeAuxSlideOut, closeSlideOut, leaveSidePanel } = useSidePanelService()
   const { trackClick } = use(ScreenServicesContext)
@@ -39,5 +39,5 @@ export const CloseSidePanelButton = observer(({ collapse = false, onClick, style
   )
 })
 
-/** The cross stays where it would be in a smaller button. */
+/** A large button for wet fingers. Its icon stays where it would be in a smaller button. */
 const sizeForWetFingers = { minWidth: 44, minHeight: 44, marginInlineEnd: -5 }

@@ -20,7 +20,7 @@ const open = async (registryName?: Kind, component = Panel) => {
 }
 const kinds = () => store.history.map(({ sidePanel }) => sidePanel.config?.registryName)
 
-test('Each kind of panel is a step to go back to, and several changes at once are one step', async () => {
+test('Each kind of panel is a step in the history, and several changes at once are one step', async () => {
   await open(Kind.WorkoutDetails)
   clock.pass(50)
   await open(Kind.WorkoutDetails, Other)
@@ -45,7 +45,7 @@ test('Each kind of panel is a step to go back to, and several changes at once ar
   expect(store.history).toEqual([])
 })
 
-test('The way back is seven steps long', async () => {
+test('The history keeps seven steps', async () => {
   for (let step = 0; step < 9; step++) {
     await open(step % 2 ? Kind.WorkoutForm : Kind.WorkoutDetails)
     clock.pass(50)
@@ -53,7 +53,7 @@ test('The way back is seven steps long', async () => {
   expect(store.history).toHaveLength(7)
 })
 
-test('A slide-out that opens before its panel is recorded with it', async () => {
+test('A slide-out that opens before its panel is part of the same step in the history', async () => {
   store.openSlideOut(Panel, {}, { registryName: Kind.WorkoutAlternates })
   clock.pass(50)
   expect(store.history).toEqual([])
@@ -66,7 +66,7 @@ test.each<[string, () => unknown, still: number[], unlessCovered: number[], eith
   ['nothing', () => {}, [0, 0], [0, 0], [0, 0]],
   ['another panel', () => open(undefined, Other), [1, 1], [0, 0], [1, 0]],
   ['a slide-over', () => store.openSlideOver(Panel, {}, { slideOverPanel: 'sidePanel' }), [1, 1], [1, 1], [1, 1]],
-])('After %s opened, a finished job closes only its own panel', async (_, meanwhile, ...expected) => {
+])('After %s opened, a finished task closes only its own panel', async (_, meanwhile, ...expected) => {
   const results = []
   for (const close of ['closeSidePanelIfStill', 'closeSidePanelUnlessCoveredSince', 'closeIfStill'] as const) {
     await open()
@@ -94,14 +94,14 @@ test('A link opens the column that its settings select, and closes only its own 
   expect(shown()).toBe('000')
 })
 
-test('Who closes a panel is back in the one that it was opened from, and then out', () => {
+test('Closing a panel leads back to the panel that opened it, and closing that one leads out', () => {
   const back = { component: Panel, props: { day: 4 }, config: { size: 'large' } } as const
   store.openSidePanel(Other, {}, { back })
   store.openSlideOut(Panel, {})
   store.leaveSidePanel()
   const shown = () => [store.showSidePanel, store.showSlideOut, store.component, store.props]
   expect(shown()).toEqual([true, false, Panel, { day: 4 }])
-  // The same when a form beside it has been saved.
+  // The same happens when a form beside the panel has been saved.
   store.openSidePanel(Other, {}, { back })
   store.openSlideOut(Panel, {})
   store.closeIfStill(store.captureSidePanel())

@@ -2,7 +2,7 @@ import { actionBound, makeObservable, observable, observableRef, when } from 'mo
 import type { ComponentType } from 'react'
 import { type Clock, systemClock } from '../../../core/clock'
 
-/** What a panel shows, for those who look for it among the open ones. */
+/** Kinds of panel content, by which a panel is found among the open ones. */
 export enum SidePanelRegistryName {
   ActivityDetails = 'ActivityDetails',
   WorkoutDetails = 'WorkoutDetails',
@@ -15,11 +15,11 @@ export enum SidePanelRegistryName {
 export interface PanelConfig {
   size?: 'small' | 'medium' | 'large'
   registryName?: SidePanelRegistryName
-  /** Of a slide-out: on which side of the side panel it stands. */
+  /** The side of the side panel on which a slide-out stands. */
   slideOutSide?: 'left' | 'right'
-  /** Of a slide-over: what it covers. */
+  /** The column that a slide-over covers. */
   slideOverPanel?: 'sidePanel' | 'slideOut'
-  /** Of a side panel: what the member sees again who closes it. */
+  /** The panel that opens again when the member closes this side panel. */
   back?: PanelContent
 }
 
@@ -31,7 +31,7 @@ export interface PanelContent<Props extends object = any> {
 
 export type PanelSnapshot = Record<'sidePanel' | 'slideOut' | 'slideOver' | 'auxSlideOut', PanelContent>
 
-/** Tells whether a panel still shows what it showed then. */
+/** Marks what the panels show now, to check later whether they still show the same. */
 export interface PanelCapture {
   sidePanel: number
   slideOut: number
@@ -43,8 +43,8 @@ type SlideColumn = 'slideOut' | 'slideOver' | 'auxSlideOut'
 const showFlags = { slideOut: 'showSlideOut', slideOver: 'showSlideOver', auxSlideOut: 'showAuxSlideOut' } as const
 
 /**
- * What is open at the window's right edge: the side panel, a slide-out beside it, a slide-over on one of them, and an auxiliary
- * slide-out beside all. Columns keep the properties of their last content.
+ * The columns that are open at the window's right edge: the side panel, a slide-out beside it, a slide-over that covers one of them, and an
+ * auxiliary slide-out beside all. Closed columns keep the props of their last content.
  */
 export class NavigationStore {
   showSidePanel = false
@@ -70,12 +70,12 @@ export class NavigationStore {
   sidePanelGeneration = 0
   slideOutGeneration = 0
   slideOverGeneration = 0
-  /** From when the side panel begins to slide in until it has slid out. */
+  /** True from when the side panel begins to slide in until it has slid out. */
   isOpen = false
-  /** Nothing opens, and Escape closes nothing. */
+  /** While true, nothing opens, and Escape closes nothing. */
   isDisabled = false
 
-  /** Oldest first. */
+  /** Earlier states of the panels, oldest first. */
   history: PanelSnapshot[] = []
   #waiting?: { snapshot: PanelSnapshot; cancel: () => void }
 
@@ -141,14 +141,14 @@ export class NavigationStore {
     this.#open('auxSlideOut', component, props, config)
   }
 
-  /** For the member's own way out, or when they have done there what they wanted: a panel that another one opened leads back to it. */
+  /** Closes the side panel when the member leaves it or has finished there. If another panel had opened it, that one opens again. */
   leaveSidePanel() {
     const { back } = this.config
     this.closeSidePanel()
     if (back) this.openSidePanel(back.component, back.props, back.config)
   }
 
-  /** With its slide-out and slide-over. */
+  /** Closes the side panel with its slide-out and slide-over. */
   closeSidePanel() {
     this.sidePanelGeneration++
     Object.assign(this, { component: undefined, config: {}, showSidePanel: false })
@@ -169,7 +169,7 @@ export class NavigationStore {
     this.#close('auxSlideOut')
   }
 
-  /** Opens the column that `config` selects. A toggleable link closes it again. */
+  /** Opens the column that `config` selects. If the link is `toggleable`, another click closes the column again. */
   handleLinkClick<Props extends object>(toggleable: boolean, component: ComponentType<Props>, props?: Props, config?: PanelConfig) {
     if (config?.slideOverPanel) {
       if (toggleable && this.showSlideOver) this.closeSlideOver()
@@ -181,7 +181,7 @@ export class NavigationStore {
     else this.openSidePanel(component, props, config)
   }
 
-  /** Whoever begins something lasting from inside a panel keeps this, to close that panel at the end and no other. */
+  /** Marks the panels that are open now. A task that takes a while uses this to close only the panel that it was started from. */
   captureSidePanel = (): PanelCapture => ({
     sidePanel: this.sidePanelGeneration,
     slideOut: this.slideOutGeneration,
@@ -190,7 +190,7 @@ export class NavigationStore {
 
   sidePanelIsStill = ({ sidePanel }: PanelCapture) => sidePanel === this.sidePanelGeneration
   slideOutIsStill = ({ slideOut }: PanelCapture) => slideOut === this.slideOutGeneration
-  /** Nothing was opened over or beside the side panel. */
+  /** True if nothing was opened over or beside the side panel since the capture. */
   coverIsStill = (capture: PanelCapture) => this.slideOutIsStill(capture) && capture.slideOver === this.slideOverGeneration
 
   closeSlideOutIfStill = (capture: PanelCapture) => {
@@ -201,12 +201,12 @@ export class NavigationStore {
     if (this.sidePanelIsStill(capture)) this.closeSidePanelUnlessCoveredSince(capture)
   }
 
-  /** Also when the side panel shows something else by now. */
+  /** Leaves the side panel, even if it shows something else by now, unless something was opened over or beside it. */
   closeSidePanelUnlessCoveredSince = (capture: PanelCapture) => {
     if (this.coverIsStill(capture)) this.leaveSidePanel()
   }
 
-  /** Closes the side panel, or only the slide-out when the side panel shows something else by now. */
+  /** Closes the side panel, or only the slide-out if the side panel shows something else by now. */
   closeIfStill = (capture: PanelCapture) => {
     if (this.sidePanelIsStill(capture)) this.closeSidePanelIfStill(capture)
     else this.closeSlideOutIfStill(capture)
@@ -235,7 +235,7 @@ export class NavigationStore {
     auxSlideOut: { component: this.auxSlideOutComponent, props: this.auxSlideOutProps, config: this.auxSlideOutConfig },
   })
 
-  /** Of several within 50 ms, the last one counts: one click often changes several columns. */
+  /** Records a state of the panels. Of several within 50 ms only the last one is kept, as one click often changes several columns. */
   pushHistory = (snapshot: PanelSnapshot) => {
     if (this.#waiting) this.#waiting.snapshot = snapshot
     else this.#waiting = { snapshot, cancel: this.clock.after(50, this.#record) }
@@ -247,7 +247,7 @@ export class NavigationStore {
     this.history = []
   }
 
-  /** Goes back one step. Columns that show one of the kinds to keep stay as they are. */
+  /** Goes back one step. Columns that show one of the kinds in `keep` stay as they are. */
   popHistory = (keep?: readonly SidePanelRegistryName[]) => {
     if (this.history.length >= 2) this.rewindToIndex(this.history.length - 2, keep)
   }
@@ -259,7 +259,7 @@ export class NavigationStore {
     this.applySnapshot(snapshot, keep)
   }
 
-  /** -1 when there's none. */
+  /** Index of the latest recorded state without this kind of panel, or -1. */
   findLatestSnapshotWithoutPanel = (name: SidePanelRegistryName) =>
     this.history.findLastIndex((snapshot) => Object.values(snapshot).every(({ config }) => config?.registryName !== name))
 
@@ -286,7 +286,7 @@ export class NavigationStore {
     this.pushHistory(this.getSnapshot())
   }
 
-  /** Another kind of content is a step to go back from, once it can be seen. */
+  /** Records another kind of content as a step to go back from, once the panel is visible. */
   #recordChange(before: PanelConfig, now?: PanelConfig) {
     if (before.registryName === now?.registryName) return
     void when(

@@ -7,30 +7,30 @@ import { currentTheme } from '../theme/theme'
 import { colorPalette, paletteColorForMode, pickForMode } from '../tokens'
 import { CloseSidePanelButton } from './close-side-panel-button'
 
-/** For columns that don't give the panel its name. */
+/** For columns whose heading doesn't name the panel. */
 export const nameNothing = () => {}
 
-/** Takes the id of the text that names the panel, while there is one. */
+/** Receives the id of the text that names the panel, or undefined when that text is removed. */
 export const PanelHeadingContext = createContext<(id: string | undefined) => void>(nameNothing)
 
 type HeadingIcon = ComponentType<IconProps> | 'logo-badge'
 
 export interface SidePanelHeadingProps extends ComponentPropsWithRef<'div'> {
   headline?: string
-  /** A second text. */
+  /** A second text after or below the headline. */
   sub?: string
   icon?: HeadingIcon
   subIcon?: HeadingIcon
-  /** The panel closes like a drawer, and what lies beside it stays. */
+  /** Makes the close button close only the slide-out, not the whole side panel. */
   collapse?: boolean
-  /** Instead of closing the panel, if it prevents the default. */
+  /** Called by the close button. `preventDefault` keeps the panel open. */
   backAction?: (event: MouseEvent<HTMLButtonElement>) => void
-  /** Marks races. */
+  /** Marks the panel of a race with a red line. */
   race?: boolean
   automationId?: string
 }
 
-/** The bar at the top of a panel. Its headline names the panel. */
+/** The bar at the top of a panel. Its headline is the panel's accessible name. */
 export function SidePanelHeading(props: SidePanelHeadingProps) {
   const { headline, sub, icon, subIcon, collapse, backAction, race, automationId, children, ...rest } = props
   return (
@@ -56,7 +56,7 @@ export function SidePanelHeading(props: SidePanelHeadingProps) {
   )
 }
 
-/** The id for the text that names the panel, where that isn't the headline. */
+/** Returns the id for the text that names the panel, which is usually the headline. */
 export function usePanelNameId(): string {
   const id = useId()
   const namePanel = use(PanelHeadingContext)

@@ -16,16 +16,16 @@ export interface SidePanelModalProps {
   headline: ReactNode
   text?: ReactNode
   children?: ReactNode
-  /** The member's answer is being carried out. */
+  /** True while the member's answer is being carried out. */
   isLoading?: boolean
   primaryButtonText?: string
   onClickPrimary: () => void
-  /** Without it there's one answer only. */
+  /** Called by the cancel button. Without it, there's only one button. */
   onClickSecondary?: () => void
   secondaryButtonText?: string
 }
 
-/** Asks in the side panel whether to delete something, or the like. */
+/** A question in the side panel, such as whether to delete something. */
 export const SidePanelModal = observer((props: SidePanelModalProps) => {
   const { headline, text, children, isLoading, primaryButtonText, onClickPrimary, onClickSecondary, secondaryButtonText } = props
   return (
@@ -60,12 +60,12 @@ export const SidePanelModal = observer((props: SidePanelModalProps) => {
 })
 
 interface SidePanelModalFrameProps {
-  /** Asked by Escape, which would close what lies below otherwise, with all that the member has entered there. */
+  /** Called by Escape, which would otherwise close the panel below and lose what the member has entered there. */
   close?: () => void
   children?: ReactNode
 }
 
-/** Lays a box over the side panel. The keyboard stays in it. */
+/** A box that covers the side panel and keeps the keyboard focus. */
 export function SidePanelModalFrame({ close, children }: SidePanelModalFrameProps) {
   const [place, setPlace] = useState<HTMLElement | null>(null)
   return (
@@ -107,7 +107,7 @@ const Box = kitElement('div')(({ theme: { mode } }) => ({
 
 const Answers = kitElement('div')({ display: 'flex', flexWrap: 'wrap', justifyContent: 'center', gap: 12, maxWidth: '100%', marginTop: 16 })
 
-/** The bar with the buttons at the lower end of a panel. */
+/** The bar at the lower end of a panel, with its buttons. */
 export const SidePanelFooter = ({ children, ...props }: ComponentPropsWithRef<'div'>) => (
   <Footer {...props}>
     <FooterContent>{children}</FooterContent>
@@ -140,7 +140,7 @@ interface SelectableRowProps {
   automationId?: string
 }
 
-/** One of a list of choices. */
+/** An entry in a list of choices. */
 export const SelectableRow = ({ text, selected, onClick, automationId }: SelectableRowProps) => (
   <Row id={automationId} type="button" aria-pressed={selected} onClick={onClick}>
     <Paragraph tag="span" level="small">

@@ -1,7 +1,7 @@
 import { createContext, use } from 'react'
 import type { NavigationStore } from './navigation-store'
 
-/** The main window fills this; other windows have no side panel. */
+/** The side panel's store. Undefined outside of the main window, as other windows have no side panel. */
 export const SidePanelContext = createContext<NavigationStore | undefined>(undefined)
 
 export function useSidePanelService(): NavigationStore {

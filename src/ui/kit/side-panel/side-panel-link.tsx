@@ -8,20 +8,20 @@ import type { PanelConfig } from './navigation-store'
 import { useSidePanelService } from './side-panel-context'
 
 export interface SidePanelLinkProps<Props extends object> {
-  /** What the panel shows, with its properties. */
+  /** The component that the panel shows. */
   component: ComponentType<Props>
   props?: Props
-  /** Selects the column. */
+  /** Settings of the panel. They also select the column. */
   config?: PanelConfig
-  /** Another click closes the panel. */
+  /** Lets another click close the panel. */
   toggleable?: boolean
-  /** Keeps the panel closed if it prevents the default. */
+  /** Called on a click. `preventDefault` keeps the panel closed. */
   onClick?: (event: MouseEvent<HTMLElement>) => void
   disabled?: boolean
-  /** Looks the same while its panel is open. */
+  /** Keeps the link's look the same while its panel is open. */
   hideActiveState?: boolean
   isMenuItem?: boolean
-  /** For keyboards and screen readers, where no other control lies in it. */
+  /** Makes the link a button for keyboards and screen readers. Only for links that contain no other control. */
   asButton?: boolean
   icon?: ComponentType<IconProps>
   text?: ReactNode
@@ -33,7 +33,7 @@ export interface SidePanelLinkProps<Props extends object> {
   style?: CSSProperties
 }
 
-/** Opens something in the side panel. */
+/** A link that opens a component in the side panel. */
 export const SidePanelLink = observer(<Props extends object>(all: SidePanelLinkProps<Props>) => {
   const { component, props, config, toggleable = false, onClick, disabled = false, hideActiveState, asButton } = all
   const { isMenuItem = false, icon: LinkIcon, text, children, automationId, ariaLabel, title, className, style } = all

@@ -53,7 +53,7 @@ const WithDialog = () => {
   )
 }
 
-test('Each Escape closes the uppermost layer, and the focus ends on what opened the panel', async () => {
+test('Each Escape closes the uppermost layer, and the focus returns to the element that opened the panel', async () => {
   const screen = await show(WithDialog)
   await expect.element(screen.getByRole('dialog', { name: 'Baxter' })).toBeInTheDocument()
   await userEvent.click(screen.getByText('Delete'))
@@ -92,7 +92,7 @@ test('Escape closes the columns one by one, and the focus stays in the panel', a
   await expect.poll(() => store.isOpen).toBe(false)
 })
 
-test('The panel keeps its name while something lies on it, and afterwards', async () => {
+test('The panel keeps its name while something covers it, and afterwards', async () => {
   const screen = await show(() => <SidePanelHeading headline="Baxter" />)
   const panel = screen.getByRole('dialog', { name: 'Baxter' })
   store.openSlideOver(() => <SidePanelHeading headline="Repeats" />, {}, { slideOverPanel: 'sidePanel' })
@@ -116,7 +116,7 @@ test('The keyboard stays in the panel, which ignores Escape while a menu has dis
   expect(store.showSidePanel).toBe(false)
 })
 
-test('Screen readers find a menu of the panel in it', async () => {
+test('Screen readers find a menu of the panel inside the panel', async () => {
   const screen = await show(() => <MenuButton entries={<MenuItem onClick={() => {}}>Download</MenuItem>}>More</MenuButton>)
   await userEvent.click(screen.getByText('More'))
   await expect.element(screen.getByRole('dialog').getByRole('menuitem', { name: 'Download' })).toBeVisible()
@@ -134,7 +134,7 @@ test('A panel that fails can be closed, and the next one opens', async () => {
   await expect.element(screen.getByRole('dialog', { name: 'Baxter' })).toBeInTheDocument()
 })
 
-test('A panel that opens again while it slides out gives the focus to what opened it last', async () => {
+test('A panel that opens again while it slides out returns the focus to its latest opener', async () => {
   const screen = await show(Extra)
   await pressEscape()
   screen.getByLabelText('Outside').element().focus()
@@ -168,7 +168,7 @@ const Details = () => {
   )
 }
 
-test('The second of two quick clicks activates nothing that the first has brought up or uncovered in the panel', async () => {
+test('The second click of a double click activates nothing that the first has opened or uncovered in the panel', async () => {
   const screen = await show(Card)
   await userEvent.dblClick(screen.getByText('Card'))
   await expect.element(screen.getByText('Load 0')).toBeVisible()

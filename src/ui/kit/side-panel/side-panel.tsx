@@ -21,14 +21,14 @@ export enum PanelWidth {
   large = 480,
 }
 
-/** Milliseconds in which a column slides in or out. */
+/** Milliseconds that a column takes to slide in or out. */
 const slideTime = 150
 
-/** Draws what the window's `NavigationStore` holds. Stands once in the window, beside its screens. */
+/** Renders the columns of the window's `NavigationStore`. Each window has one, beside its screens. */
 export const SidePanel = observer(() => {
   const store = useSidePanelService()
   const [host] = useState(() => document.getElementById('side-panel') ?? addHost())
-  // A failed panel goes at once: while it slid out, it would fail again.
+  // A failed panel is removed at once, as it would fail again while it slides out.
   const [failures, setFailures] = useState(0)
   const { sidePanel, slideOut, slideOver, auxSlideOut } = store.getSnapshot()
   const panel = store.showSidePanel && column(sidePanel, 'medium')
@@ -155,20 +155,20 @@ function OpenPanel({ panel, slideOut, slideOver, auxSlideOut, boundary, host }: 
 }
 
 interface ColumnProps extends ShownColumn {
-  /** Pixels to the left of the window's edge at which the column's left side starts, and where it ends. */
+  /** The column's left side before and after it has slid in, in pixels from the window's right edge. */
   from?: number
   to: number
-  /** Higher ones lie on lower ones. */
+  /** Columns with a higher level cover those with a lower one. */
   level?: number
   hasBorder?: boolean
-  /** Lies on this column, which closes it when it's clicked. */
+  /** A column that covers this one, and is closed by a click on this one. */
   cover?: ShownColumn | false
   onClick?: () => void
 }
 
 function Column({ Content, props, width, from = 0, to, level, hasBorder, cover, onClick }: ColumnProps) {
   const isLeaving = useLeaving(slideTime)
-  // What opens while the column slides out begins anew, as it would a moment later.
+  // Content that opens while the column slides out gets a new state, as it would a moment later.
   const [opening, setOpening] = useState({ isLeaving, number: 0 })
   if (opening.isLeaving !== isLeaving) setOpening({ isLeaving, number: opening.number + (isLeaving ? 0 : 1) })
   const onClickCapture = useOwnClicks(Content, props)
@@ -213,9 +213,9 @@ const ColumnFrame = kitElement('div')<{ hasBorder?: boolean }>(({ hasBorder, the
   translate: 'var(--place)',
   transition: `translate ${slideTime}ms ease-out`,
   '@starting-style': { translate: 'var(--from)' },
-  // All slide out together, to the window's edge.
+  // When the whole panel closes, all columns slide to the window's edge together.
   '[data-leaving="true"] &': { translate: 0 },
-  // A cover comes from the edge of its column.
+  // A column that covers another one slides in from that column's edge.
   '& > &': { left: '100%' },
   ...(hasBorder
     ? { borderLeft: `1px solid ${paletteColorForMode('grey13', 'grey5', mode)}` }

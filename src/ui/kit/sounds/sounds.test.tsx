@@ -7,7 +7,7 @@ test.each([
   ['text', 0.6],
   ['interval-up', 3.5],
   ['interval-down', 3.5],
-])('The sound "%s" plays for about %f s, loud but clean, and ends softly', async (name, seconds) => {
+])('The sound "%s" plays for about %f s, loud but without distortion, and ends softly', async (name, seconds) => {
   const file = await (await fetch(sounds[`./${name}.wav`] as string)).arrayBuffer()
   const sound = await new OfflineAudioContext(1, 1, 22_050).decodeAudioData(file)
   const samples = sound.getChannelData(0)

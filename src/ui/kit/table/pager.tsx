@@ -9,13 +9,13 @@ import { colorPalette, fontFamily, paletteColorForMode } from '../tokens'
 import { messages } from './messages'
 
 interface TablePagerProps {
-  /** From 0. */
+  /** Index of the current page, from 0. */
   currentPage: number
   maxPages: number
   onPageChange: (page: number) => void
 }
 
-/** Leads to the pages of a table. */
+/** Buttons for the pages of a table. */
 export const TablePager = observer(({ currentPage, maxPages, onPageChange }: TablePagerProps) => (
   <Pages>
     <Page aria-label={translate(messages.previousPage)} disabled={currentPage === 0} onClick={() => onPageChange(currentPage - 1)}>
@@ -23,7 +23,7 @@ export const TablePager = observer(({ currentPage, maxPages, onPageChange }: Tab
     </Page>
     {pagerEntries(currentPage + 1, maxPages).map((page, place) =>
       page === null ? (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a gap has nothing else.
+        // biome-ignore lint/suspicious/noArrayIndexKey: a gap has no other key.
         <Gap key={`gap ${place}`}>...</Gap>
       ) : page === currentPage + 1 ? (
         <Current key={page} aria-current="page">
@@ -41,7 +41,7 @@ export const TablePager = observer(({ currentPage, maxPages, onPageChange }: Tab
   </Pages>
 ))
 
-/** Page numbers from 1, and null for those that are left out. */
+/** The page numbers to show, from 1. Null stands for a gap. */
 export function pagerEntries(current: number, count: number): (number | null)[] {
   if (count < 5) return range(1, count + 1)
   if (current <= 3) return [...range(1, Math.max(3, current + 1) + 1), null, count]

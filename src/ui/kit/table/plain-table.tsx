@@ -1,7 +1,7 @@
 import { kitElement } from '../kit-element'
 import { fontFamily, paletteColorForMode } from '../tokens'
 
-/** For a few rows to look at, without anything to choose. */
+/** A table of a few rows to read, without sorting or selection. */
 export const PlainTable = kitElement('table')(({ theme: { mode } }) => ({
   width: '100%',
   borderCollapse: 'collapse',

@@ -6,12 +6,12 @@ import { paletteColorForMode } from '../tokens'
 
 interface SortableTableHeaderProps {
   text: string
-  /** Null while the table is sorted by another column. */
+  /** The direction of sorting, or null while the table is sorted by another column. */
   order: 'ascending' | 'descending' | null
   onSort: () => void
 }
 
-/** The heading of a column. Sorts by it, and then the other way round. */
+/** The heading of a column. A click sorts the table by it, and another click reverses the order. */
 export const SortableTableHeader = ({ text, order, onSort }: SortableTableHeaderProps) => (
   <th scope="col" aria-sort={order ?? 'none'}>
     <Heading isSorted={order !== null} isTurned={order === 'descending'} onClick={onSort}>
@@ -28,7 +28,7 @@ const Heading = kitElement(UnstyledButton, 'isSorted', 'isTurned')<{ isSorted: b
     return {
       color: isSorted ? bright : paletteColorForMode('grey7', 'grey10', mode),
       transition: 'color 200ms ease-out',
-      // Beside the text, which stands above its numbers.
+      // The arrow stands beside the text, which stays above its numbers.
       '& svg': {
         position: 'absolute',
         top: 12,

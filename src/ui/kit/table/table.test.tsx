@@ -37,7 +37,7 @@ async function showTable(rows: Lap[]) {
   return { ...screen, onSelect, onPoint, names: () => texts('td:first-child'), headings: () => texts('th'), texts }
 }
 
-test('All rows are sorted, and not only those of a page', async () => {
+test('Sorting applies to all rows, not only to those of a page', async () => {
   const { getByRole, getByText, names } = await showTable(lapsOf(12))
   expect(names()).toEqual(Array.from({ length: 10 }, (_, at) => `Interval ${at + 1}`))
   await getByRole('button', { name: '2', exact: true }).click()
@@ -51,7 +51,7 @@ test('All rows are sorted, and not only those of a page', async () => {
   await expect.element(getByRole('columnheader', { name: 'Power' })).toHaveAttribute('aria-sort', 'ascending')
 })
 
-test('The keyboard reaches headings and rows: one in focus is pointed at, and Enter selects it', async () => {
+test('The keyboard reaches headings and rows; a focused row counts as pointed at, and Enter selects it', async () => {
   const rows = lapsOf(3)
   const { onSelect, onPoint, getByRole } = await showTable(rows)
   await userEvent.tab()
@@ -65,7 +65,7 @@ test('The keyboard reaches headings and rows: one in focus is pointed at, and En
   await expect.element(getByRole('row', { selected: true })).toHaveTextContent('Interval 2')
 })
 
-test('What no row has is left out, with a column if it may be; an empty table has no pages', async () => {
+test('A missing value has a dash, an optional column without values is left out, and an empty table has no pages', async () => {
   expect((await showTable(lapsOf(11, { power: 0 }))).texts('tr:last-child td')).toEqual(['Interval 10', '---'])
   expect((await showTable([...lapsOf(11), ...lapsOf(1, { heartRate: 150 })])).headings()).toEqual(['Title', 'Power', 'HR'])
   const { container } = await showTable([])

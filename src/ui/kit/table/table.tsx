@@ -12,36 +12,36 @@ import { SortableTableHeader } from './sortable-header'
 
 export interface TableColumn<Row> {
   id: string
-  /** A message. */
+  /** The heading's text before translation. */
   heading: string
-  /** What the rows are sorted by: texts as people do, "Interval 2" before "Interval 10". Null for what wasn't measured. */
+  /** The value that rows are sorted by, or null if it wasn't measured. Texts are sorted as people do: "Interval 2" before "Interval 10". */
   value: (row: Row) => string | number | null
-  /** What stands in the cell. When missing, the value itself, or "---" where it's 0 or null. */
+  /** Text of the cell. Defaults to the value, or to "---" if that is 0 or null. */
   text?: (row: Row) => string
-  /** The column is left out when no row has a value. */
+  /** Leaves out the column if no row has a value. */
   isOptional?: boolean
 }
 
 export interface TableProps<Row> {
-  /** The first one stays in sight while the others are scrolled sideways. */
+  /** The columns from left to right. The first one stays visible while the others scroll sideways. */
   columns: readonly TableColumn<Row>[]
-  /** Another list begins with its first page, and in its first order. */
+  /** The rows of the table. A new array begins on its first page, in its first order. */
   rows: readonly Row[]
-  /** The column by which they are sorted at first. */
+  /** Id of the column by which rows are sorted at first. */
   sortedBy: string
-  /** What the rows are, for screen readers. */
+  /** Accessible name of the table. */
   label: string
   isSelected: (row: Row) => boolean
   onSelect: (row: Row) => void
-  /** Hears the row under the pointer, or with the focus, and null for none. */
+  /** Called with the row that is under the pointer or has the focus, or null for none. */
   onPoint?: (row: Row | null) => void
 }
 
 const rowsPerPage = 10
-/** Below the table, for the bar that scrolls it sideways. In pixels. */
+/** Height in pixels of the bar below the table, which scrolls it sideways. */
 const scrollBarHeight = 15
 
-/** Rows to sort, to page through and to select one of. */
+/** A table whose rows can be sorted, paged through and selected. */
 export const Table = observer(function Table<Row>(props: TableProps<Row>) {
   const { columns, rows, sortedBy, label, isSelected, onSelect, onPoint } = props
   const first = { rows, page: 0, sortBy: sortedBy, isDescending: false }
@@ -72,7 +72,7 @@ export const Table = observer(function Table<Row>(props: TableProps<Row>) {
           </thead>
           <tbody>
             {sorted.slice(page * rowsPerPage, (page + 1) * rowsPerPage).map((row, place) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: who sorts by keyboard stays in the same place.
+              // biome-ignore lint/suspicious/noArrayIndexKey: the focus stays in the same place when rows are sorted.
               <TableRow key={place} row={row} isSelected={isSelected} onSelect={onSelect} onPoint={onPoint} columns={shown} />
             ))}
           </tbody>
@@ -122,7 +122,7 @@ function cellText<Row>({ value, text }: TableColumn<Row>, row: Row): string {
   return typeof content === 'number' ? content.toLocaleString(displayLanguage()) : content
 }
 
-/** Rows with the same value keep their order. */
+/** Sorts the rows. Those with the same value keep their order. */
 function sortRows<Row>(rows: readonly Row[], { value }: TableColumn<Row>, isDescending: boolean): Row[] {
   const { compare } = new Intl.Collator(displayLanguage(), { numeric: true })
   const difference = (a: ReturnType<typeof value>, b: typeof a) =>
@@ -130,7 +130,7 @@ function sortRows<Row>(rows: readonly Row[], { value }: TableColumn<Row>, isDesc
   return rows.toSorted((a, b) => (isDescending ? -1 : 1) * difference(value(a), value(b)))
 }
 
-/** The padding has room for the arrow of a heading. With more of it the eight columns of a ride wouldn't fit into a panel. */
+/** Padding of a cell, with room for the arrow of a heading. With more of it, the eight columns of a ride wouldn't fit into a panel. */
 const cell = { padding: 0, paddingInlineEnd: 10, textAlign: 'right', whiteSpace: 'nowrap' } as const
 
 const Grid = kitElement('table')(({ theme: { mode } }) => {
@@ -169,7 +169,7 @@ const BodyRow = kitElement('tr')(({ theme: { mode } }) => {
       color: paletteColorForMode('black', 'white', mode),
       '& > :first-of-type': { boxShadow: `inset 3px 0 ${colorPalette.red}` },
     },
-    // Of the cells: the first one lies over the row's own.
+    // The cells draw the focus ring, as the first one would cover that of the row.
     '&:focus-visible': { outline: 'none', '&& > td': { boxShadow: `inset 0 2px ${ring}, inset 0 -2px ${ring}` } },
   }
 })

@@ -5,10 +5,10 @@ import { ThemeMode } from '../tokens'
 import { translatedStrings } from './strings'
 import { ThemeProvider, type ThemeProviderProps } from './theme-provider'
 
-/** The application's screens are always dark, and in the language of their window. */
+/** The theme of the application's screens, which are always dark and in the language of their window. */
 export const AppThemeProvider = observer((props: Omit<ThemeProviderProps, 'mode'>) => {
   const language = displayLanguage()
-  // Chooses the voice of screen readers, and the letter forms where languages share characters.
+  // The document's language selects the voice of screen readers, and the letter forms where languages share characters.
   useEffect(() => void (document.documentElement.lang = language), [language])
   return <ThemeProvider locale={language} getTranslatableStrings={translatedStrings} {...props} mode={ThemeMode.Dark} />
 })

@@ -1,7 +1,10 @@
 import { useMemo, useSyncExternalStore } from 'react'
 import { breakpoints } from '../tokens'
 
-/** For components that behave differently on small windows. Where only the look differs, `ResponsiveStyles` does. */
+/**
+ * Tells which breakpoints the window has reached, for components that behave differently in small windows. Use `ResponsiveStyles` if only
+ * the look differs.
+ */
 export function useBreakpoints() {
   const width = useSyncExternalStore(subscribe, () => window.innerWidth)
   return useMemo(() => flagsOf(width), [width])
@@ -27,7 +30,7 @@ const flagsOf = (width: number) => ({
   isAboveDesktopExtraLarge: width > breakpoints.desktopExtraLarge,
 })
 
-/** Turning a tablet changes the width before the window tells its new size. */
+/** Events that can change the window's width. Turning a tablet changes it before `resize` fires. */
 const events = ['resize', 'orientationchange']
 
 function subscribe(changed: () => void) {

@@ -2,7 +2,7 @@ import { englishZoneNames } from '../../../domain/progression/messages'
 import { ProgressionId } from '../../../enums/progression'
 import { defineMessages } from '../../../members/locale/catalog'
 
-/** Keys that begin with "sr" are for screen readers only. */
+/** The kit's own texts in English. Keys that begin with "sr" are for screen readers only. */
 export const english = {
   activity: 'Activity',
   bike: 'Bike',

@@ -1,10 +1,10 @@
 import { useSyncExternalStore } from 'react'
 
-/** Whether the reader asked the system for less motion. Style rules needn't ask: the theme provider cuts their animations. */
+/** True if the member has asked the system for reduced motion. Styles needn't check this: the theme provider shortens their animations. */
 export const useReducedMotion = () => useSyncExternalStore(subscribe, isReduced)
 
 let asked: MediaQueryList | undefined
-/** Not asked for before somebody looks: Node processes load the files of windows too, and have no media. */
+/** The media query, created at its first use. Node processes load the files of windows too, and have no `matchMedia`. */
 const condition = () => (asked ??= matchMedia('(prefers-reduced-motion: reduce)'))
 const isReduced = () => condition().matches
 

@@ -9,9 +9,9 @@ import { englishStrings, type TranslatedStrings, withEnglish } from './strings'
 import { currentTheme, ThemeContext, type ThemeValue, themeValue } from './theme'
 
 declare module '@emotion/react' {
-  /** What style rules read. */
+  /** The theme that styles receive. */
   interface Theme {
-    /** Missing where no provider stands above; that counts as light. */
+    /** Undefined outside of a provider, which counts as light. */
     mode?: ThemeMode
   }
 }
@@ -23,9 +23,9 @@ export interface ThemeProviderProps {
   setMode?: (mode: ThemeMode) => void
   locale?: Locale
   zone?: Zone
-  /** Asked again whenever it or the locale changes. What it leaves out stays English. */
+  /** Returns the kit's texts. It's called again whenever the function or the locale changes. Texts that it leaves out stay English. */
   getTranslatableStrings?: () => TranslatedStrings
-  /** Colours scroll bars and native controls too. Only the outermost provider does. */
+  /** Applies the mode to scroll bars and native controls too. Only the outermost provider does so. */
   declaresColorScheme?: boolean
   declaresFocusModality?: boolean
   children?: ReactNode
@@ -34,7 +34,7 @@ export interface ThemeProviderProps {
 const nothing = () => {}
 const inEnglish = () => englishStrings
 
-/** Gives colours, language and zone to the components in it. */
+/** Provides colours, language and time zone to the components in it. */
 export function ThemeProvider({
   mode = ThemeMode.Light,
   setMode = nothing,
@@ -47,7 +47,7 @@ export function ThemeProvider({
 }: ThemeProviderProps) {
   const isNested = use(HasOuterThemeProviderContext)
   useEffect(() => (declaresFocusModality ? startFocusModalityTracking() : undefined), [declaresFocusModality])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the same function answers in the new language.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the function returns other texts for another locale.
   const translatableStrings = useMemo(() => withEnglish(getTranslatableStrings()), [getTranslatableStrings, locale])
   const value = useMemo(
     () => themeValue({ mode, setMode, locale, zone, translatableStrings }),
@@ -64,21 +64,23 @@ export function ThemeProvider({
   )
 }
 
-/** Draws its content in another mode than its surroundings, as a light card on a dark screen does. The rest of the theme stays. */
+/** Gives its content another mode than its surroundings, such as a light card on a dark screen. The rest of the theme stays. */
 export function SurfaceTheme({ mode, children }: { mode: ThemeMode; children: ReactNode }) {
   const theme = currentTheme()
   const value = useMemo(() => themeValue({ ...theme, mode }), [theme, mode])
   return <ThemeValueProvider value={value}>{children}</ThemeValueProvider>
 }
 
-/** The same for the zone. */
+/** Gives its content another time zone than its surroundings. The rest of the theme stays. */
 export function ZoneTheme({ zone, children }: { zone: Zone; children: ReactNode }) {
   const theme = currentTheme()
   const value = useMemo(() => themeValue({ ...theme, zone }), [theme, zone])
   return <ThemeValueProvider value={value}>{children}</ThemeValueProvider>
 }
 
-/** The component with two more properties: given `mode` or `locale`, it stands in a theme of its own, in English and the system's zone. */
+/**
+ * Adds the props `mode` and `locale` to a component. If one is given, the component gets a theme of its own, with the system's time zone.
+ */
 export function withOptionalThemeProvider<Props extends object>(Component: ComponentType<Props>) {
   function Wrapper({ mode, locale, ...props }: Props & Pick<ThemeProviderProps, 'mode' | 'locale'>) {
     const component = <Component {...(props as unknown as Props)} />
@@ -103,7 +105,7 @@ function ThemeValueProvider({ value, children }: { value: ThemeValue; children: 
   )
 }
 
-// Not 0 ms: code that waits for the end of an animation would wait for ever.
+// Not 0 ms, as code that waits for the end of an animation would wait forever.
 const reducedMotion = css`
   @media (prefers-reduced-motion: reduce) {
     *, *::before, *::after {

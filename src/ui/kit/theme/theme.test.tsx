@@ -41,7 +41,7 @@ test('The page knows whether the keyboard or the pointer moved the focus last', 
   expect(modality()).toBeNull()
 })
 
-test('Listening for the focus ends when the last of its users has gone, however often one says so', () => {
+test('Focus tracking ends when its last user has stopped it, even if one stops it twice', () => {
   const first = startFocusModalityTracking()
   const second = startFocusModalityTracking()
   first()
@@ -53,7 +53,7 @@ test('Listening for the focus ends when the last of its users has gone, however 
   expect(modality()).toBeNull()
 })
 
-test('Only the outermost provider colours the native controls', async () => {
+test('Only the outermost provider colours native controls', async () => {
   const { rerender } = await render(<ThemeProvider mode={ThemeMode.Dark} />)
   expect(getComputedStyle(root).colorScheme).toBe('dark')
   const nested = <ThemeProvider mode={ThemeMode.Dark} />
@@ -61,14 +61,14 @@ test('Only the outermost provider colours the native controls', async () => {
   expect(getComputedStyle(root).colorScheme).toBe('light')
 })
 
-test('Texts that are missing or no texts stay English', () => {
+test("Texts that are missing or aren't texts stay English", () => {
   const translated = { close: 5, today: 'Heute', progressionNames: { 84: 'Süßer Punkt', 83: undefined } } as unknown as TranslatedStrings
   const strings = withEnglish(translated)
   expect({ close: strings.close, today: strings.today, bike: strings.bike }).toEqual({ close: 'Close', today: 'Heute', bike: 'Bike' })
   expect(strings.progressionNames).toMatchObject({ [ProgressionId.SweetSpot]: 'Süßer Punkt', [ProgressionId.Threshold]: 'Threshold' })
 })
 
-test('Strings are asked for again in a new language, from the same function', async () => {
+test('For a new language, the same function is called again for its texts', async () => {
   const getTranslatableStrings = vi.fn(() => ({ close: 'Schließen' }))
   const at = (locale: Locale) => (
     <ThemeProvider locale={locale} getTranslatableStrings={getTranslatableStrings}>
@@ -83,7 +83,7 @@ test('Strings are asked for again in a new language, from the same function', as
   expect(container.textContent).toBe('Fermer')
 })
 
-test('A component that is given a language leaves the theme around it', async () => {
+test('A component with a language of its own ignores the theme around it', async () => {
   const { container } = await render(
     <ThemeProvider mode={ThemeMode.Dark} getTranslatableStrings={() => ({ close: 'Schließen' })}>
       <Facts end=";" />

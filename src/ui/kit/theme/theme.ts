@@ -6,16 +6,16 @@ import { ThemeMode } from '../tokens'
 import { createSharedContext } from './shared-context'
 import { englishStrings, type TranslatableStrings } from './strings'
 
-/** What every component of the kit reads: its colours, language and zone. */
+/** The theme of the kit's components: colours, language and time zone. */
 export interface ThemeValue {
   mode: ThemeMode
   isDarkMode: boolean
   isLightMode: boolean
-  /** Asks the provider's owner for another mode. */
+  /** Asks the provider's parent for another mode. */
   setMode: (mode: ThemeMode) => void
-  /** Of dates and numbers. */
+  /** Locale for dates and numbers. */
   locale: Locale
-  /** In which dates are shown. */
+  /** Time zone in which dates are shown. */
   zone: Zone
   translatableStrings: TranslatableStrings
   getProgressionName: (zone: ProgressionId) => string
@@ -41,5 +41,5 @@ export const ThemeContext = createSharedContext(
   }),
 )
 
-/** The nearest provider's theme, for use in a component. */
+/** Hook that returns the theme of the nearest provider. */
 export const currentTheme = () => use(ThemeContext)

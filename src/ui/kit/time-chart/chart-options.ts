@@ -1,25 +1,25 @@
 import type { ReactNode } from 'react'
 import { colorPalette } from '../tokens'
 
-/** A time in milliseconds and what was measured then. Null breaks a curve. */
+/** A time in milliseconds and the value measured then. Null interrupts a curve. */
 export type ChartPoint = readonly [time: number, value: number | null]
 
-/** What `TimeChart` draws, from back to front: grid, areas and curves in their order, plot lines. */
+/** Content of a `TimeChart`, which draws from back to front: grid, areas and curves in their order, plot lines. */
 export interface TimeChartOptions {
   background: string
-  /** In pixels: above, right, below and left of the plot. The labels of the axes stand on the left if there's room. */
+  /** Pixels above, right of, below and left of the plot. The labels of the axes stand on the left if there's room. */
   margin: readonly [number, number, number, number]
   time: TimeAxis
-  /** The first one is everybody's who names none. */
+  /** The value axes. Series that name none use the first one. */
   axes: readonly ValueAxis[]
   series: readonly ChartSeries[]
-  /** The colour of a line at the second under the pointer. */
+  /** Colour of the line at the second under the pointer. */
   crosshair?: string
-  /** What is known of the second under the pointer. Stands beside it. */
+  /** Returns the tooltip for the second under the pointer. */
   tooltip?: (time: number) => ReactNode
-  /** Hears the time of the second under the pointer, and null when the pointer leaves. */
+  /** Called with the time of the second under the pointer, or null when the pointer leaves. */
   onHover?: (time: number | null) => void
-  /** Hears the time at the very place. */
+  /** Called with the exact time at the clicked position. */
   onClick?: (time: number) => void
 }
 
@@ -33,11 +33,11 @@ export interface ValueAxis {
   id: string
   min: number
   max: number
-  /** Without it, the axis has neither labels nor grid. */
+  /** Formats a label. Without it, the axis has no labels. */
   formatLabel?: (value: number) => string
-  /** What labels count in, such as the watts of one percent: they stand at round multiples of it. 1 when missing. */
+  /** Labels stand at round multiples of this value, such as the watts of one percent of FTP. Defaults to 1. */
   labelUnit?: number
-  /** A colour. */
+  /** Colour of the grid. Without it, the axis has none. */
   grid?: string
   plotLines?: readonly PlotLine[]
 }
@@ -46,26 +46,27 @@ export interface PlotLine {
   id: string
   value: number
   label: string
-  /** In pixels. */
+  /** Font size of the label in pixels. */
   labelSize: number
 }
 
 export interface ChartSeries {
   id: string
   kind: 'line' | 'area'
-  /** In order. Points may be added to the end of the same array. */
+  /** Points in the order of their times. New ones may be added to the end of the same array. */
   points: readonly ChartPoint[]
-  /** Areas may go from one at the top to another at the bottom. */
+  /** Colour of the series. Areas can have a gradient from top to bottom. */
   color: string | readonly [top: string, bottom: string]
   opacity?: number
-  /** Of a line, in pixels. */
+  /** Width of a line in pixels. */
   width?: number
   isHidden?: boolean
-  /** The mean of so many pixels makes one point. When missing, every turn of the line is drawn. */
+  /** Draws one point for the mean of this many pixels. If missing, every turn of the line is drawn. */
   groupWidth?: number
   /**
-   * In milliseconds. Where a group is longer than this, it shows the lowest and the highest of its means over so long, and not the
-   * one mean of it all: a pixel of five hours holds 38 seconds, and bursts of 30 would lose a third of their height.
+   * Milliseconds of the shortest effort that must stay visible. A group of points that lasts longer shows the lowest and the highest mean
+   * over this time, not the mean of all. In a chart of five hours a pixel holds 38 seconds, and bursts of 30 seconds would lose a third of
+   * their height.
    */
   burstTime?: number
   axis?: string
@@ -76,10 +77,10 @@ export enum RideChartAxis {
   Elevation = 'ElevationAxis',
 }
 
-/** From the top of the planned power to the bottom. */
+/** Colours of the planned power, from top to bottom. */
 export const targetColors = ['#19A2EB', '#51BEF1'] as const
 
-/** The power axis without its labels. Riders whose FTP isn't known get one, too. */
+/** A power axis without labels. It also has a range if the rider's FTP isn't known. */
 export const powerAxis = (ftp: number, labelSize: number, highest = 0): ValueAxis => ({
   id: RideChartAxis.Power,
   min: 0,
@@ -89,12 +90,12 @@ export const powerAxis = (ftp: number, labelSize: number, highest = 0): ValueAxi
 
 interface RideChartOptions {
   ftp: number
-  /** The most that was ridden, in watts. It always fits. */
+  /** The highest power of the ride in watts, which always fits into the chart. */
   maxPower?: number
   duration: number
 }
 
-/** The chart of a finished ride, without its curves. */
+/** Options for the chart of a finished ride, without its curves. */
 export const rideChartBaseOptions = ({ ftp, maxPower, duration }: RideChartOptions): TimeChartOptions => ({
   background: colorPalette.grey2,
   margin: [10, 0, 24, 0],
@@ -104,7 +105,7 @@ export const rideChartBaseOptions = ({ ftp, maxPower, duration }: RideChartOptio
   crosshair: colorPalette.white,
 })
 
-/** "01:05", or "01:05:30". */
+/** Formats milliseconds as "01:05" or "01:05:30". */
 function clockText(time: number, hasSeconds: boolean): string {
   const seconds = Math.round(time / 1000)
   const parts = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60, ...(hasSeconds ? [seconds % 60] : [])]

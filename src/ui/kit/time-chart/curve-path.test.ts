@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import type { ChartPoint } from './chart-options'
 import { CurvePath } from './curve-path'
 
-/** Two pixels a second and one for each watt: each mean of two pixels is a second's, unless the scale says otherwise. */
+/** Scales with two pixels for each second and one for each watt, so that a group of two pixels is a second, unless `seconds` differs. */
 const scales = (seconds = 10) => ({ x: scaleLinear([0, seconds * 1000], [0, 20]), y: scaleLinear([0, 100], [100, 0]) })
 const line = { kind: 'line', groupWidth: 2 } as const
 const at = (...values: (number | null)[]) => values.map((value, second): ChartPoint => [second * 1000, value])
@@ -34,7 +34,7 @@ test.each([
   expect(new CurvePath().draw({ ...look, points: points as readonly ChartPoint[] }, scales(seconds))).toBe(path)
 })
 
-test('A curve that grows, shrinks or is drawn at another size is the one that would be drawn anew', () => {
+test('A curve that grows, shrinks or changes its size equals one that is drawn from scratch', () => {
   for (const look of [line, { ...line, burstTime: 1000 }, { kind: 'line' }, { kind: 'area' }] as const) {
     const path = new CurvePath()
     const points: ChartPoint[] = []

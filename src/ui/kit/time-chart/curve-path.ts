@@ -12,8 +12,8 @@ type CurveLook = Pick<ChartSeries, 'kind' | 'groupWidth' | 'burstTime' | 'points
 const byTime = bisector<ChartPoint, number>(([time]) => time)
 
 /**
- * The outline of a curve or area, as the text of an SVG path. Twelve hours have 43 200 points for some 2000 pixels, so what is needed
- * of them is kept. Points added to the end cost nothing but themselves, and another size takes a fifth of a millisecond.
+ * The outline of a curve or an area, as the text of an SVG path. Twelve hours have 43,200 points for some 2,000 pixels, so reduced points
+ * are cached. Adding points to the end processes only these, and drawing at another size takes a fifth of a millisecond.
  */
 export class CurvePath {
   #points: readonly ChartPoint[] = []
@@ -37,16 +37,16 @@ export class CurvePath {
   }
 }
 
-/** Draws one point for the mean of every few pixels, or two where these hold short bursts. */
+/** Draws one point for the mean of every few pixels, or two points if these pixels contain short bursts. */
 class Means {
-  /** Bare numbers: at another size all of them are compared. */
+  /** The times of all points. Plain numbers are fast to compare, which happens to all of them at another size. */
   readonly #times: number[] = []
-  /** Of all values before each point. */
+  /** The sum of all values before each point. */
   readonly #sums = [0]
   readonly #counts = [0]
   #look = ''
   #outline = new Outline(undefined)
-  /** Where the group begins that may still change. */
+  /** Index of the first point in the last group, which may still change. */
   #open = 0
 
   add([time, value]: ChartPoint) {
@@ -69,7 +69,7 @@ class Means {
       const from = this.#open
       const time = times[from]!
       let edge = x.invert((Math.floor(x(time) / width) + 1) * width)
-      // No burst is cut in two by the edge of a pixel.
+      // Groups end at multiples of the burst time, so that no burst is cut in two.
       if (hasBursts) edge = Math.ceil(edge / burstTime) * burstTime
       let to = from + 1
       while (to < times.length && times[to]! < edge) to++
@@ -84,13 +84,13 @@ class Means {
     return this.#outline.text
   }
 
-  /** None where nothing was measured. */
+  /** The mean of the points in a list, which is empty if nothing was measured. */
   #mean(from: number, to: number): number[] {
     const count = this.#counts[to]! - this.#counts[from]!
     return count ? [(this.#sums[to]! - this.#sums[from]!) / count] : []
   }
 
-  /** The lowest and the highest mean, in the order in which they came. */
+  /** The lowest and the highest mean over the burst time, in the order of their times. */
   #extremes(from: number, to: number, burstTime: number): number[] {
     const means: number[] = []
     for (let first = from, last: number; first < to; first = last) {
@@ -105,7 +105,7 @@ class Means {
   }
 }
 
-/** Draws the ends of what is straight: a level that is held for an hour has two points. */
+/** Draws only the ends of straight parts: power that is held for an hour has two points. */
 class Turns {
   readonly #turns: ChartPoint[] = []
 
@@ -117,7 +117,7 @@ class Turns {
     turns.push(point)
   }
 
-  /** With one point outside at each end, the curve reaches the edges. */
+  /** Draws one more point outside of each end, so that the curve reaches the edges. */
   draw({ x, y }: PlotScales, isArea: boolean): string {
     const [start, end] = x.domain() as [number, number]
     const outline = new Outline(isArea ? y.range()[0] : undefined)
@@ -133,14 +133,14 @@ class Turns {
 
 function areInLine([from, first]: ChartPoint, [last, second]: ChartPoint, [time, value]: ChartPoint): boolean {
   if (first === null || second === null || value === null) return first === second && second === value
-  // Allows for the small errors of fractions, and no more: a wide bend would be lost in many small ones.
+  // Allows for rounding errors only. With a larger tolerance, a wide bend of many small steps would be lost.
   return Math.abs(first + ((second - first) * (time - from)) / (last - from) - value) < 1e-6
 }
 
-/** A line, or an area down to the base. */
+/** The text of an SVG path, for a line or for an area down to `base`. */
 class Outline {
   #text = ''
-  /** Of the last point, unless the outline is broken there. */
+  /** X of the last point. Undefined at the start and after a gap. */
   #x: number | undefined
 
   constructor(private readonly base: number | undefined) {}
@@ -149,7 +149,7 @@ class Outline {
     return this.#text + (this.#x === undefined ? '' : this.#ending(this.#x))
   }
 
-  /** As if it went on there. */
+  /** The path's text as if these points had been added. */
   textWith(places: readonly (readonly [x: number, y: number])[]) {
     const longer = new Outline(this.base)
     longer.#text = this.#text
@@ -171,7 +171,7 @@ class Outline {
   #stroke(x: number, y: number) {
     const place = `${tenths(x)},${tenths(y)}`
     if (this.#x !== undefined) return `L${place}`
-    // A point without neighbours shows as a dot.
+    // A point without neighbours is drawn as a dot.
     return this.base === undefined ? `M${place}h0` : `M${tenths(x)},${this.base}L${place}`
   }
 

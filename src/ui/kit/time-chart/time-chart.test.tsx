@@ -4,7 +4,7 @@ import { renderScene } from '../gallery/render-scene'
 import { finishedRide } from './test-ride'
 import { TimeChart } from './time-chart'
 
-test('Under the pointer a chart tells of that second, beside it and inside the plot', async () => {
+test('The tooltip of a chart tells of the second under the pointer, beside it and inside the plot', async () => {
   const onHover = vi.fn()
   const onClick = vi.fn()
   const { container, getByText } = await renderScene(() => (
@@ -26,7 +26,7 @@ test('Under the pointer a chart tells of that second, beside it and inside the p
   await expect.poll(() => onHover.mock.lastCall).toEqual([null])
 })
 
-test('A chart of a few seconds names each of them once', async () => {
+test('A chart of a few seconds labels each of them once', async () => {
   const options = {
     ...finishedRide,
     time: { ...finishedRide.time, min: 0, max: 2000, formatLabel: (time: number) => `${Math.floor(time / 1000)} s` },

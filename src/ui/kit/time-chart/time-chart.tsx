@@ -16,7 +16,7 @@ interface Plot extends PlotScales {
 
 const PlotContext = createContext<Plot | null>(null)
 
-/** The plot around a component that `TimeChart` has as a child. */
+/** Returns the plot around a component, which must be a child of `TimeChart`. */
 export function usePlot(): Plot {
   const plot = use(PlotContext)
   if (!plot) throw new Error('Only children of a TimeChart stand in a plot')
@@ -26,14 +26,17 @@ export function usePlot(): Plot {
 interface TimeChartProps {
   options: TimeChartOptions
   height: number
-  /** As wide as there's room, when missing. */
+  /** Width in pixels. Defaults to the available room. */
   width?: number
   id?: string
-  /** Lie over the plot, whose upper left corner is their origin. What moves often belongs here: the chart isn't drawn again for it. */
+  /**
+   * SVG content above the plot, with its origin in the plot's upper left corner. Parts that move often belong here, as the chart isn't
+   * drawn again for them.
+   */
   children?: ReactNode
 }
 
-/** What was measured over time, as curves and areas. */
+/** A chart of values over time, as curves and areas. */
 export function TimeChart({ options, height, width: ownWidth, id, children }: TimeChartProps) {
   const [area, setArea] = useState<HTMLElement | null>(null)
   const room = useElementRect(ownWidth === undefined ? area : null)
@@ -83,7 +86,7 @@ export function TimeChart({ options, height, width: ownWidth, id, children }: Ti
 
 const Area = kitElement('div')({ position: 'relative', overflow: 'hidden', direction: 'ltr', fontFamily, userSelect: 'none' })
 
-/** Has a picture of its own: what moves over the curves has none of them painted again. */
+/** The browser paints each layer separately, so that curves aren't painted again when something moves above them. */
 const Layer = kitElement('svg')({ position: 'absolute', inset: 0, width: '100%', willChange: 'transform' })
 
 const plotOf = (time: Pick<TimeAxis, 'min' | 'max'>, value: Pick<ValueAxis, 'min' | 'max'>, width: number, height: number): Plot => ({
@@ -122,7 +125,7 @@ function Curve({ series, plot }: { series: ChartSeries; plot: Plot }) {
   )
 }
 
-/** A label about every so many pixels. */
+/** Approximate distance between two labels, in pixels. */
 const labelDistance = { time: 110, value: 65 }
 
 const valueTicks = ({ min, max, labelUnit: unit = 1 }: ValueAxis, { height }: Plot) =>
@@ -134,7 +137,7 @@ const Grid = ({ axis, color, plot }: { axis: ValueAxis; color: string; plot: Plo
 interface ValueTextsProps {
   axis: ValueAxis
   plot: Plot
-  /** There's room for them on the left of the plot. Otherwise they stand in it, above their lines. */
+  /** True if the labels fit on the left of the plot. Otherwise they stand inside it, above their lines. */
   areBeside: boolean
 }
 
@@ -145,7 +148,7 @@ function ValueTexts({ axis, plot, areBeside }: ValueTextsProps) {
     <g id={id}>
       {formatLabel &&
         valueTicks(axis, plot)
-          // The lowest one would lie on the times, and one at the upper edge be cut.
+          // The lowest label would cover the times, and one at the upper edge would be cut off.
           .filter((value) => y(value) > 1 && y(value) < height - 1)
           .map((value) => (
             <Text
@@ -171,7 +174,7 @@ function ValueTexts({ axis, plot, areBeside }: ValueTextsProps) {
 }
 
 function TimeTexts({ axis: { min, max, formatLabel }, plot: { x, width, height } }: { axis: TimeAxis; plot: Plot }) {
-  // Steps of whole minutes and hours, which numbers alone wouldn't have. Parts of a second would all read as that second.
+  // Labels at whole minutes and hours, which ticks for plain numbers wouldn't have. Fractions of a second would repeat the second's label.
   const times = utcTicks(new Date(min), new Date(max), width / labelDistance.time)
     .map(Number)
     .filter((time) => time % 1000 === 0)
@@ -197,7 +200,7 @@ function TimeTexts({ axis: { min, max, formatLabel }, plot: { x, width, height }
   )
 }
 
-/** Readable on each colour of a chart. */
+/** A label that is readable on each colour of a chart. */
 const Text = (props: SVGProps<SVGTextElement>) => (
   <text
     fontSize={12}
@@ -210,7 +213,7 @@ const Text = (props: SVGProps<SVGTextElement>) => (
   />
 )
 
-/** Hears the pointer, and shows what lies under it without drawing the chart again. */
+/** Handles the pointer, and shows the line and the tooltip at its place without drawing the chart again. */
 function PointerArea({ options, plot, children }: { options: TimeChartOptions; plot: Plot; children: ReactNode }) {
   const [hovered, setHovered] = useState<number | null>(null)
   const { time, crosshair, tooltip, onHover, onClick } = options
@@ -228,13 +231,13 @@ function PointerArea({ options, plot, children }: { options: TimeChartOptions; p
     onPointerDown: follow,
     onPointerMove: follow,
     onPointerLeave: () => hover(null),
-    // A finger reads the chart sideways, and still scrolls what surrounds it. Only blocks are heard with this wish.
+    // A finger moves sideways through the chart, but still scrolls the page vertically. `touchAction` works on block elements only.
     style: { display: 'block', touchAction: 'pan-y' },
   }
   const content = hovered === null ? null : tooltip?.(hovered)
   return (
     <>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: what a click does here, others do with a control. */}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: controls offer the same to the keyboard. */}
       <rect width={width} height={height} fill="transparent" {...handlers} onClick={onClick && ((event) => onClick(timeAt(event)))} />
       {children}
       {hovered !== null && crosshair && (
@@ -242,9 +245,9 @@ function PointerArea({ options, plot, children }: { options: TimeChartOptions; p
       )}
       {hovered !== null && content && (
         <foreignObject width={width} height={height} style={{ overflow: 'visible', pointerEvents: 'none' }}>
-          {/* On the side where there's more room, so that the pointer's second can always be seen. */}
+          {/* The tooltip stands on the side with more room, so that it doesn't cover the second under the pointer. */}
           <TooltipRow style={{ flexDirection: x(hovered) > width / 2 ? 'row-reverse' : 'row' }}>
-            {/* Gives way where the tooltip would leave the plot. */}
+            {/* The space beside the tooltip shrinks if the tooltip would leave the plot. */}
             <div style={{ flex: `0 1 ${Math.min(x(hovered), width - x(hovered)) + 15}px` }} />
             <Tooltip>{content}</Tooltip>
           </TooltipRow>

@@ -20,7 +20,7 @@ export class Workouts extends VirtualListDataSource<Workout> {
   }
 }
 
-/** For scenes and tests. */
+/** A virtual list of 20,000 workouts, for scenes and tests. */
 export const WorkoutList = (props: Partial<VirtualListContainerProps<Workout>>) => {
   const [dataSource] = useState(() => new Workouts(20_000))
   return (

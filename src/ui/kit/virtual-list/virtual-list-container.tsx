@@ -30,33 +30,33 @@ export interface VirtualListItem<Item> {
 
 export interface VirtualListContainerProps<Item> {
   dataSource: VirtualListDataSource<Item>
-  /** In pixels. With dynamic heights, the guess for items that haven't been drawn yet. */
+  /** Height of an item in pixels. With dynamic heights, the estimate for items that haven't been rendered yet. */
   itemHeight: number
-  /** Items differ in height. The list measures them, unless a property of theirs holds the height. */
+  /** True if items differ in height. The list measures them, unless `dynamicItemHeightProp` names the property with their height. */
   dynamicItemHeight?: boolean
   dynamicItemHeightProp?: keyof Item
-  /** How many items are drawn beyond each end of the window. */
+  /** How many items are rendered beyond each end of the visible part. */
   additionalBefore?: number
   additionalAfter?: number
-  /** Where the list starts. */
+  /** Index of the item at which the list starts. */
   defaultFirstVisibleIndex?: number
-  /** In pixels; counts before `defaultFirstVisibleIndex`. */
+  /** Scroll position at the start, in pixels. Takes precedence over `defaultFirstVisibleIndex`. */
   initialScrollPosition?: number
-  /** Pixels that something covers at the top. */
+  /** Height in pixels of an element that covers the top of the list. */
   topVisibilityOffset?: number
-  /** Shown until the list has its size. */
+  /** Content shown until the list has its size. */
   placeholder?: ReactNode
   placeholderContainerProps?: ComponentPropsWithRef<'div'>
-  /** Scroll with the items. */
+  /** Content above and below the items, which scrolls with them. */
   topContent?: () => ReactNode
   bottomContent?: () => ReactNode
-  /** The items are there. */
+  /** Called when the first items have been rendered. */
   doneInitializing?: (scrollElement: HTMLElement) => void
   className?: string
   children: (item: VirtualListItem<Item>) => ReactNode
 }
 
-/** A list of any length, of which only the items in the window are drawn. */
+/** A list of any length, which renders only the visible items. */
 export const VirtualListContainer = observer(<Item,>(props: VirtualListContainerProps<Item>) => {
   const { dataSource, additionalBefore = 1, additionalAfter = 1, topVisibilityOffset = 0, topContent, bottomContent, className } = props
   const { items, firstVisibleIndex, lastVisibleIndex } = dataSource
@@ -80,14 +80,14 @@ export const VirtualListContainer = observer(<Item,>(props: VirtualListContainer
     const { initialScrollPosition = 0, defaultFirstVisibleIndex = 0, doneInitializing } = props
     const firstItem = list.offsetTop + (offsets[defaultFirstVisibleIndex] ?? 0) - topVisibilityOffset
     const position = initialScrollPosition || (defaultFirstVisibleIndex && firstItem)
-    // A reader of what stands above the list may have moved already.
+    // A position of 0 isn't set, as the member may have scrolled already in the content above the list.
     if (position) scrollArea.scrollTop = position
     // Items that have just been measured move the first one.
     if (!isPlaced || !isMeasured()) return
     hasStarted.current = true
     doneInitializing?.(scrollArea)
   })
-  // Also when items came or went, or have another height.
+  // Runs after each render, as items may have come, gone or changed their height.
   useLayoutEffect(() => {
     start()
     place()
@@ -132,7 +132,7 @@ export const VirtualListContainer = observer(<Item,>(props: VirtualListContainer
   )
 })
 
-/** Where each item begins, counted from the first one. The last entry is the height of all. */
+/** Positions of the items in pixels from the top of the first one. The last entry is the height of the whole list. */
 function useOffsets<Item>({ dataSource, itemHeight, dynamicItemHeight, dynamicItemHeightProp }: VirtualListContainerProps<Item>) {
   const [heights] = useState(() => new Map<string | number, number>())
   const measured = useRef(0)
@@ -159,7 +159,7 @@ function useOffsets<Item>({ dataSource, itemHeight, dynamicItemHeight, dynamicIt
 
 interface RowProps {
   id: string | number
-  /** Where it's known. A row of another height would move the rest, and the list would never settle. */
+  /** Height in pixels, if it's known. A row of another height would move the rest, and the list would never settle. */
   height?: number
   measure?: (id: string | number, height: number) => void
   children: ReactNode
@@ -170,7 +170,7 @@ function Row({ id, height, measure, children }: RowProps) {
     (row: HTMLElement | null) => {
       if (!row || !measure) return
       const tell = () => measure(id, row.getBoundingClientRect().height)
-      // At once, so that the first picture is right.
+      // Measures at once, so that the first frame is right.
       tell()
       const observer = new ResizeObserver(tell)
       observer.observe(row)
@@ -201,13 +201,13 @@ const ScrollArea = kitElement('div')(({ theme: { mode } }) => ({
   },
 }))
 
-/** Heights count at once. For readers who want less motion, all else has a short transition. */
+/** Changes of height must apply at once. With reduced motion, all other elements have a short transition. */
 const still = { transition: 'none' }
 
-// The browser keeps an item in its place while those above it change. It can't do so with what only fills the room.
+// Browsers keep a visible item in its place while items above it change. Empty space can't serve them as a reference for that.
 const Space = kitElement('div')(still, { overflowAnchor: 'none' })
 
-/** As high as the item with its margins. */
+/** A row as high as its item, margins included. */
 const RowBox = kitElement('div')(still, { display: 'flow-root' })
 
 const Placeholder = kitElement('div')(({ theme: { mode } }) => ({

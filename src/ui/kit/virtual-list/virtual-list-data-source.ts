@@ -1,8 +1,8 @@
 import { makeObservable, observable } from 'mobx'
 
-/** What a virtual list shows, and where its reader is. */
+/** The items of a virtual list, and which of them are visible. */
 export abstract class VirtualListDataSource<Item> {
-  /** -1 while the list isn't on the screen. */
+  /** Index of the first visible item, or -1 while the list isn't on the screen. */
   firstVisibleIndex = -1
   lastVisibleIndex = -1
 
@@ -10,7 +10,7 @@ export abstract class VirtualListDataSource<Item> {
     makeObservable(this, { firstVisibleIndex: observable, lastVisibleIndex: observable })
   }
 
-  /** An observable array. */
+  /** The items, as an observable array. */
   abstract get items(): readonly Item[]
   abstract getId(item: Item): string | number
 }

@@ -10,13 +10,13 @@ const show = async (props: Partial<VirtualListContainerProps<Workout>> = {}, cou
   const scrollBox = screen.getByTestId('scrollBox').element() as HTMLElement
   const rows = () => [...scrollBox.querySelectorAll('p')].map((row) => row.textContent)
   const visible = () => [dataSource.firstVisibleIndex, dataSource.lastVisibleIndex]
-  /** Pixels from the top of the list. */
+  /** Distance in pixels from the top of the list. */
   const topOf = (text: string) =>
     screen.getByText(text, { exact: true }).element().getBoundingClientRect().top - scrollBox.getBoundingClientRect().top
   return { dataSource, screen, scrollBox, rows, visible, topOf }
 }
 
-test('Of 20,000 rows only those in the window are drawn, wherever it is', async () => {
+test('Of 20,000 rows only the visible ones are rendered, wherever the list is scrolled', async () => {
   const { dataSource, screen, scrollBox, rows, visible } = await show({ itemHeight: 130 })
   expect({ visible: visible(), rowsCount: rows().length }).toEqual({ visible: [0, 3], rowsCount: 5 })
   let most = 0
@@ -34,7 +34,7 @@ test('Of 20,000 rows only those in the window are drawn, wherever it is', async 
   expect(visible()).toEqual([-1, -1])
 })
 
-test('In the content below the last item, that item counts as the first visible one', async () => {
+test('While only the content below the items is visible, the last item counts as the first visible one', async () => {
   const { scrollBox, visible } = await show({ bottomContent: () => <div style={{ height: 2000 }} /> }, 3)
   scrollBox.scrollTop = 1500
   await expect.poll(visible).toEqual([2, 2])
@@ -51,7 +51,7 @@ test.each([
   expect(doneInitializing.mock.calls).toEqual([[scrollBox]])
 })
 
-test('What the reader looks at stays in its place while items above it grow', async () => {
+test('A visible item stays in its place while items above it grow', async () => {
   const { scrollBox, topOf } = await show({ dynamicItemHeight: true, additionalBefore: 3, defaultFirstVisibleIndex: 500 })
   scrollBox.scrollTop += 5
   await new Promise(requestAnimationFrame)

@@ -10,7 +10,7 @@ import { useReducedMotion } from '../theme/reduced-motion'
 
 const wholeWindow: CSSObject = { position: 'absolute', inset: 0 }
 
-/** Reaches beyond the edges, where blurring would let the page show through. */
+/** A background picture. It reaches beyond the edges, where blurring would let the page show through. */
 const picture = (address: string): CSSObject => ({
   position: 'absolute',
   inset: '-8px 0 0 -8px',
@@ -20,17 +20,17 @@ const picture = (address: string): CSSObject => ({
 /** A picture that fills the window. */
 export const BackgroundImage = kitElement('div')(picture(evening))
 
-/** Another one, above it. */
+/** A second picture that fills the window, above `BackgroundImage`. */
 export const BackgroundImageFront = kitElement('div')(picture(morning), { zIndex: 1 })
 
 const sharpen = keyframes({ from: { filter: 'blur(8px)' }, to: { filter: 'blur(0)' } })
 
 export const BlurInBackground = kitElement(BackgroundImage)({ animation: `${sharpen} 300ms ease-out 300ms backwards` })
 
-/** Holds content over the window's picture. */
+/** A layer for content over the window's picture, which fades in. */
 export const FadeInLayer = kitElement('div')(wholeWindow, { animation: `${fadeIn} 300ms ease-out` })
 
-/** Within an `AnimatePresence` of Motion it fades away, too. */
+/** A layer that fades in. Inside Motion's `AnimatePresence`, it also fades out. */
 export function FadeLayer({ children }: { children?: ReactNode }) {
   const transition = { duration: useReducedMotion() ? 0 : 0.3, ease: 'easeOut' } as const
   return (

@@ -14,22 +14,22 @@ import { RouteHistoryContext } from './routes'
 
 interface CardLook {
   darkBorder?: boolean
-  /** Stands out from the cards around it. */
+  /** Makes the card lighter than those around it. */
   lighter?: boolean
-  /** Ends with a strip that says so. */
+  /** Adds a strip which says that the outside version is selected. */
   outdoorSelected?: boolean
 }
 
 export interface CardProps extends CardLook, ComponentPropsWithRef<'div'> {
   theme?: ThemeMode
   disabled?: boolean
-  /** What to render in place of a block. One with `onClick` is a `PressableTag`, so that the keyboard reaches it. */
+  /** A component to render in place of a `div`. With `onClick`, use `PressableTag`, so that the keyboard reaches the card. */
   element?: ElementType
-  /** Makes it a link to that screen. */
+  /** Path of a screen, which makes the card a link to it. */
   to?: string
 }
 
-/** A frame around what belongs together. */
+/** A frame around content that belongs together. */
 export const Card = observer(({ theme, element = 'div', to, disabled, onClick, children, ...props }: CardProps) => {
   const mode = widgetTheme(theme)
   const route = use(RouteHistoryContext)

@@ -13,14 +13,14 @@ import { ScreenServicesContext } from './screen-services'
 
 interface NavBarProps {
   level?: 'primary' | 'secondary'
-  /** How the content is spread. */
+  /** How the content is distributed along the bar. */
   justify?: CSSProperties['justifyContent']
-  /** Begins with a button that leads back. */
+  /** Adds a back button at the beginning. */
   back?: boolean
   shadow?: boolean
   theme?: ThemeMode
   className?: string
-  /** Instead of going back. */
+  /** Called by the back button, in place of going back. */
   onClick?: (event: MouseEvent<HTMLButtonElement>) => void
   measureRef?: Ref<HTMLElement>
   children?: ReactNode

@@ -41,7 +41,7 @@ async function show(props: Partial<RenderErrorBoundaryProps> = {}) {
   return { screen, logger, listeners, services }
 }
 
-test('A failed part is told, takes the focus and can be left', async () => {
+test('An error is logged, its dialog takes the focus, and the member can leave the failed part', async () => {
   const { screen, logger, services } = await show()
   await expect.element(screen.getByText('Around')).toBeInTheDocument()
   await expect.element(screen.getByRole('alertdialog', { name: 'Something Went Wrong' })).toBeVisible()
@@ -54,7 +54,7 @@ test('A failed part is told, takes the focus and can be left', async () => {
   await expect.element(screen.getByText('Calendar')).toBeVisible()
 })
 
-test('A failed part can be closed by its owner, and stays out of the reports if it should', async () => {
+test('A failed part can be closed by its parent, and stays out of the crash reports if it should', async () => {
   const onDismissError = vi.fn(() => (fails = false))
   const { screen, logger, services } = await show({ onDismissError, actionText: 'Close', withoutIndexing: true })
   expect({
@@ -69,7 +69,7 @@ test('A failed part can be closed by its owner, and stays out of the reports if 
   await expect.element(screen.getByRole('alertdialog')).not.toBeInTheDocument()
 })
 
-test('Another screen clears the error, and nothing listens in the end', async () => {
+test('Another screen clears the error, and no listener remains', async () => {
   const { screen, listeners } = await show()
   fails = false
   for (const listener of listeners) listener()

@@ -13,17 +13,17 @@ import { messages } from './messages'
 import { ScreenServicesContext } from './screen-services'
 
 export interface RenderErrorBoundaryProps {
-  /** Names the failed part in the log. */
+  /** Name of the failed part in the log. */
   tag: string
-  /** Keeps the failure out of the log's index, and from the crash reports. */
+  /** Keeps an error out of the log's index and out of the crash reports. */
   withoutIndexing?: boolean
-  /** Takes the failed part away. Without it, the member goes back to the screen before. */
+  /** Called when the member closes the error, to remove the failed part. Without it, the previous screen opens. */
   onDismissError?: () => void
   actionText?: string
   children?: ReactNode
 }
 
-/** Shows a dialog in place of components that failed while they were drawn, so that the rest of the window goes on. */
+/** Catches errors of components that fail to render, and shows a dialog in their place. The rest of the window goes on. */
 export class RenderErrorBoundary extends Component<RenderErrorBoundaryProps, { hasFailed: boolean }> {
   static override contextType = ScreenServicesContext
   static getDerivedStateFromError = () => ({ hasFailed: true })

@@ -1,22 +1,22 @@
 import { makeObservable, observable, observableRef, runInAction } from 'mobx'
 import { SimpleEmitter } from '../../../core/simple-emitter'
 
-/** Where the window's screens are. `search` and `hash` begin with their mark, unless they are empty. */
+/** The place of a window's screen. `search` begins with "?" and `hash` with "#", unless they are empty. */
 export interface RouteLocation {
   pathname: string
   search: string
   hash: string
-  /** What a screen passes on to the next. */
+  /** Data that a screen passes on to the next. */
   state?: Record<string, any>
 }
 
 /**
- * The way through the screens of a window. It's kept here and not in the browser, whose own "back" must lead nobody out of a ride
- * and whose "reload" would ask for a page that doesn't exist.
+ * The history of a window's screens. The browser's own history isn't used: its "back" would lead out of a ride, and its "reload" would ask
+ * for a page that doesn't exist.
  */
 export class RouteHistory {
   location: RouteLocation
-  /** How many screens have been opened, with the first one. */
+  /** Number of screens that have been opened, including the first. */
   length = 1
   readonly #changed = new SimpleEmitter<RouteLocation>()
 
@@ -25,19 +25,19 @@ export class RouteHistory {
     makeObservable(this, { location: observableRef, length: observable })
   }
 
-  /** Goes to a path, with its query and fragment. One that doesn't begin with "/" starts from the current path. */
+  /** Opens a path, with its query and fragment. A path that doesn't begin with "/" is relative to the current one. */
   push = (path: string, state?: RouteLocation['state']) => {
     runInAction(() => this.length++)
     this.replace(path, state)
   }
 
-  /** Like `push`, but the current screen doesn't count as one that was opened. */
+  /** Opens a path like `push`, but in place of the current screen, so `length` stays the same. */
   replace = (path: string, state?: RouteLocation['state']) => {
     runInAction(() => (this.location = { ...resolve(path, this.location.pathname), state }))
     this.#changed.emit(this.location)
   }
 
-  /** Answers a function that ends this. */
+  /** Calls the listener at each change of the location. Returns a function that removes the listener. */
   listen = (listener: (location: RouteLocation) => void) => this.#changed.subscribe(listener)
 }
 
@@ -46,5 +46,5 @@ function resolve(path: string, from: string): RouteLocation {
   return { pathname, search, hash }
 }
 
-/** The window's own. */
+/** The history of this window. */
 export const routeHistory = new RouteHistory()

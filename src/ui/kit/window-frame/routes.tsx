@@ -8,19 +8,22 @@ export const RouteHistoryContext = createContext(routeHistory)
 export type RouteParameters = Record<string, string | undefined>
 
 interface RouteProps {
-  /** Such as "/workoutplayer/:id". Matches what lies below it, too, unless it's `exact`. Without a path it always matches. */
+  /**
+   * A pattern such as "/workoutplayer/:id". Unless `exact` is set, it also matches longer paths. Without a pattern, the route always
+   * matches.
+   */
   path?: string | readonly string[]
   exact?: boolean
   children?: ReactNode | ((parameters: RouteParameters) => ReactNode)
 }
 
 export interface AppRouteProps extends RouteProps {
-  /** Names the screen in the log, instead of its path. */
+  /** Name of the screen in the log. Defaults to its path. */
   tag?: string
   withoutIndexing?: boolean
 }
 
-/** A screen that shows while the window is at its path. When it fails, the rest of the window goes on. */
+/** A screen that is shown while the window is at its path. If it fails, the rest of the window goes on. */
 export const AppRoute = ({ tag, withoutIndexing, ...route }: AppRouteProps) => (
   <RenderErrorBoundary tag={routeTag(tag, route.path)} withoutIndexing={withoutIndexing}>
     <Route {...route} />
@@ -41,7 +44,7 @@ const Route = observer(({ path = '/', exact, children }: RouteProps) => {
   return typeof children === 'function' ? children(parameters) : children
 })
 
-/** The parameters in the path, or nothing when the pattern doesn't match. */
+/** The parameters in the path, or undefined if the pattern doesn't match. */
 export function matchPath(pathname: string, pattern: string, exact = false): RouteParameters | undefined {
   const below = exact ? '{/}?' : '{/*}?'
   const match = new URLPattern({ pathname: pattern.replace(/\/$/, '') + below }, { ignoreCase: true }).exec({ pathname })
@@ -50,7 +53,7 @@ export function matchPath(pathname: string, pattern: string, exact = false): Rou
     : undefined
 }
 
-/** Links from outside may hold a lone "%". */
+/** Decodes a parameter. In links from outside it may contain a lone "%", which can't be decoded. */
 function decoded(value: string) {
   try {
     return decodeURIComponent(value)

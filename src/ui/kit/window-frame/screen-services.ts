@@ -2,20 +2,23 @@ import { createContext } from 'react'
 import type { TaggedLogger } from '../../../core/logging/tagged-logger'
 import { routeHistory } from './route-history'
 
-/** What the screens and their frame need of the window. */
+/** Services of the window that its screens and their frame need. */
 export interface ScreenServices {
   logger(tag: string): Pick<TaggedLogger, 'logWithIndexing' | 'logWithoutIndexing'>
   trackPageView(screen: string): void
   trackClick(name: string): void
-  /** Calls back at each change of the location. Answers a function that ends this. */
+  /** Calls the listener at each change of the location. Returns a function that removes the listener. */
   onNavigation(listener: () => void): () => void
-  /** To the screen before, or to the fallback when there's none. */
+  /** Opens the previous screen, or the fallback if there's none. */
   goBack(fallback: string): void
-  /** From dark to light, or back. */
+  /** Switches the window from dark to light or back. No screen offers this so far, only the title bar in the gallery. */
   toggleTheme(): void
 }
 
-/** Each window's first component fills this. Without it nothing is logged or counted; React writes failures to the console anyway. */
+/**
+ * The window's services, provided by its first component. By default nothing is logged or counted, but React still writes errors to the
+ * console.
+ */
 export const ScreenServicesContext = createContext<ScreenServices>({
   logger: () => ({ logWithIndexing() {}, logWithoutIndexing() {} }),
   trackPageView() {},

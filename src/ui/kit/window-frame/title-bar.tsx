@@ -13,14 +13,14 @@ import { ScreenServicesContext } from './screen-services'
 import { PageWindowFrame, TitleBarContext } from './window-frame'
 
 interface TitleBarProps {
-  /** The system draws the window's title and its buttons. */
+  /** True if the system draws the window's title and buttons. */
   hasSystemFrame?: boolean
-  /** The window shows the small player. */
+  /** True if the window shows the small player. */
   isMinimal?: boolean
   children?: ReactNode
 }
 
-/** Holds all that a window shows, and lets its screens close the window or keep it from closing. */
+/** Contains everything that a window shows, and lets its screens close the window or prevent that. */
 export function TitleBar({ hasSystemFrame = true, isMinimal = false, children }: TitleBarProps) {
   const { toggleTheme } = use(ScreenServicesContext)
   const [frame] = useState(() => new PageWindowFrame(toggleTheme))
@@ -35,13 +35,14 @@ export function TitleBar({ hasSystemFrame = true, isMinimal = false, children }:
   )
 }
 
+/** A title bar for windows without the system's. Only the gallery shows it so far. */
 const TitleBarStrip = observer(({ isMinimal }: { isMinimal: boolean }) => {
   const frame = use(TitleBarContext)
   const height = isMinimal ? 20 : 32
   const opacity = frame.focused ? undefined : 0.3
   return (
     <Strip style={{ height }}>
-      {/* Dialogs and panels stand at the end of the page, and begin below the strip. */}
+      {/* Dialogs and panels are at the end of the page, and use this variable to begin below the title bar. */}
       <Global styles={{ ':root': { '--title-bar-height': `${height}px` } }} />
       {import.meta.env.DEV && (
         <>
@@ -74,7 +75,7 @@ const WindowColumn = kitElement('div')({ display: 'flex', flexDirection: 'column
 
 const Strip = kitElement('div')({ display: 'flex', flexShrink: 0, width: '100%' })
 
-/** Moves the window. */
+/** The part of the title bar by which the member moves the window. */
 const DragRegion = kitElement('div')({
   flex: 1,
   marginTop: 6,

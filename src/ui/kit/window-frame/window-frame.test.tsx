@@ -20,7 +20,7 @@ const Player = () => {
   return null
 }
 
-test('A blocked window stays, and tells who wants to close it', async () => {
+test('A blocked window stays open, and reports attempts to close it', async () => {
   const screen = await renderScene(() => (
     <TitleBar hasSystemFrame={false}>
       <Player />
@@ -55,7 +55,7 @@ test.each([
   ['/webview/calendar/2026', '/webview/:page', false, { page: 'calendar' }],
   ['/webview/calendar/2026', '/webview/:page', true, undefined],
   ['/webviews', '/webview', false, undefined],
-])('The path %s against %s', (path, pattern, exact, parameters) => {
+])('Path %s against pattern %s', (path, pattern, exact, parameters) => {
   const found = matchPath(path, pattern, exact)
   expect(found && { id: found.id, page: found.page }).toEqual(parameters)
 })

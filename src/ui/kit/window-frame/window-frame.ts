@@ -3,27 +3,27 @@ import { createContext } from 'react'
 import { SimpleEmitter } from '../../../core/simple-emitter'
 import { closeWindow, maximizeRestoreWindow, minimizeWindow, openDevTools } from '../../../core/window-calls'
 
-/** The window around the screens. */
+/** Controls of the window around the screens. */
 export interface WindowFrame {
-  /** It is the one that the member works with. */
+  /** True while the window has the focus. */
   readonly focused: boolean
   handleMinimize(): void
   handleMaximizeRestore(): void
-  /** Tells that somebody wants to close the window, and does it unless that's blocked. */
+  /** Reports an attempt to close the window, and closes it unless that's blocked. */
   handleClose(): void
   handleOpenDevTools(): void
   handleThemeToggle(): void
-  /** Then nothing closes or reloads the window. */
+  /** While true, the window can't be closed or reloaded. */
   readonly isCloseBlocked: boolean
-  /** It stays blocked until all have released it who block it. */
+  /** Keeps the window from closing. It stays blocked until each object that was passed as `by` has released it. */
   setCloseBlocked(isBlocked: boolean, by?: object): void
-  /** Each attempt to close the window, however it was made. */
+  /** Fires at each attempt to close the window, in whatever way. */
   readonly closeEvents: Pick<SimpleEmitter, 'subscribe'>
 }
 
 const nothing = () => {}
 
-/** Outside of a `TitleBar` all this does nothing. */
+/** Outside of a `TitleBar`, these controls do nothing. */
 export const TitleBarContext = createContext<WindowFrame>({
   focused: true,
   handleMinimize: nothing,
@@ -49,7 +49,7 @@ export class PageWindowFrame implements WindowFrame {
     return this.#blockers.size > 0
   }
 
-  /** Answers a function that ends this. */
+  /** Follows the window's focus. Returns a function that ends this. */
   follow = () => {
     const listening = new AbortController()
     addEventListener('focus', () => this.setFocused(true), listening)

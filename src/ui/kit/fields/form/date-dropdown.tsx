@@ -8,25 +8,25 @@ import { messages } from './messages'
 
 export interface DateDropdownProps {
   date: DateTime | null
-  /** Takes the day's midnight in UTC. Null while the three lists name no day that exists. */
+  /** Receives midnight UTC of the chosen day, or null while the three lists don't form a valid date. */
   onChange: (date: DateTime | null) => void
-  /** Stands over the month. */
+  /** Label above the list of months. */
   title: string
   hasError?: boolean
 }
 
-/** 0 while it isn't chosen. */
+/** The chosen month, day and year. 0 stands for not chosen yet. */
 interface Parts {
   month: number
   day: number
   year: number
 }
 
-/** Month, day and year in a list each, for dates that a calendar would take many clicks to reach.  */
+/** Lists for month, day and year, for dates that a calendar reaches only with many clicks, such as a date of birth. */
 export const DateDropdown = observer(({ date, onChange, title, hasError }: DateDropdownProps) => {
   const [parts, setParts] = useState(() => partsOf(date))
   const [given, setGiven] = useState(date)
-  // Another date than the one that was chosen here has come from outside.
+  // A date that wasn't chosen here comes from outside, and replaces the values of the lists.
   if (!isSame(date, given)) {
     setGiven(date)
     if (!isSame(date, dateOf(parts))) setParts(partsOf(date))
@@ -62,7 +62,7 @@ export const DateDropdown = observer(({ date, onChange, title, hasError }: DateD
 
 const named = (message: string) => ({ 'aria-label': translate(message), placeholder: translate(message) })
 
-/** Keeps the text of a list as low as that of its neighbours. */
+/** An invisible label, which keeps a list's text as low as that of its labelled neighbour. */
 const noLabel = '\u00a0'
 
 const numbers = (first: number, last: number) =>

@@ -10,18 +10,18 @@ import { dateFormat, dateLocale } from './date-format'
 import { MonthCalendar } from './month-calendar'
 
 export interface DayPickerFieldProps extends Omit<FormInputProps, 'value' | 'onChange' | 'type' | 'placeholder'> {
-  /** Midnight of the day. */
+  /** Midnight of the chosen day. */
   value?: DateTime | null
-  /** Gets midnight in the member's zone, and nothing while the text is no date. */
+  /** Receives midnight in the member's time zone, or undefined while the text is no date. */
   onChange: (date: DateTime | undefined) => void
-  /** Gives midnight in UTC instead. */
+  /** Passes midnight UTC to `onChange` instead. */
   emitAsUtc?: boolean
   onTextInputChange?: (text: string) => void
-  /** On whose month the calendar opens. When missing, on that of the value or the current one. */
+  /** The month on which the calendar opens. Defaults to that of the value, or the current one. */
   initialMonthDisplayed?: DateTime
 }
 
-/** A date, typed or chosen from a calendar. */
+/** A field for a date, which can be typed or chosen from a calendar. */
 export function DayPickerField({
   value,
   onChange,
@@ -33,7 +33,7 @@ export function DayPickerField({
 }: DayPickerFieldProps) {
   const { locale, zone, translatableStrings: texts } = currentTheme()
   const format = dateFormat(dateLocale(locale, zone))
-  /** While the field has the focus: what is typed there may not be a date yet. */
+  /** The text in the field while it has the focus. It may not be a date yet. */
   const [typed, setTyped] = useState<string>()
   const [isOpen, setOpen] = useState(false)
   const [field, setField] = useState<HTMLElement | null>(null)
@@ -71,7 +71,7 @@ export function DayPickerField({
     document.querySelector<HTMLElement>(`#${CSS.escape(pickerId)} td [tabindex="0"]`)?.focus()
   }
   return (
-    // The calendar's events come through here, too.
+    // Events of the calendar popup bubble through this element, too.
     <Field ref={setField} onBlur={leave} onKeyDown={enterByKey}>
       <FormInput
         role="combobox"
@@ -93,12 +93,12 @@ export function DayPickerField({
           id={pickerId}
           role="dialog"
           aria-label={texts.srChooseDate}
-          // Takes the focus when a finger misses a day. Leaving the field would close it.
+          // Takes the focus when a finger misses a day. Otherwise the field would lose it and close the calendar.
           tabIndex={-1}
           style={picker.style}
         >
           <MonthCalendar
-            // Follows what is typed.
+            // Shows the month of the date that is being typed.
             key={value?.toISODate()}
             selected={value ?? undefined}
             month={(typed && value) || initialMonthDisplayed || value || DateTime.now().setZone(zone)}

@@ -12,7 +12,7 @@ import { messages } from './messages'
 
 export interface DurationInputProps extends Pick<ComponentPropsWithRef<'div'>, 'ref' | 'className'> {
   value: Duration | null | undefined
-  /** Gets nothing for a duration of 0. */
+  /** Receives null for a duration of 0. */
   onChange?: (value: Duration | null) => void
   label?: string
   hasError?: boolean
@@ -29,14 +29,14 @@ type Parts = Record<Field['unit'], string>
 
 const twoDigits = (value: number) => String(value).padStart(2, '0')
 
-/** The hours are all that the duration has, be they more than a day. */
+/** Splits a duration into hours, minutes and seconds. 30 hours stay 30 hours. */
 function durationParts(duration: Duration | null | undefined): Parts {
   if (!duration) return { hours: '', minutes: '', seconds: '' }
   const { hours, minutes, seconds } = duration.shiftTo('hours', 'minutes', 'seconds')
   return { hours: twoDigits(hours), minutes: twoDigits(minutes), seconds: twoDigits(Math.floor(seconds)) }
 }
 
-/** A duration in hours, minutes and seconds. Its owner hears of it when the member leaves a field or presses Enter. */
+/** A field for hours, minutes and seconds. Calls `onChange` when the member leaves a part or presses Enter. */
 export const DurationInput = observer(function DurationInput({
   value,
   onChange,
@@ -47,7 +47,7 @@ export const DurationInput = observer(function DurationInput({
 }: DurationInputProps) {
   const { translatableStrings: texts } = currentTheme()
   const id = useFieldId(undefined, label)
-  /** What the member has changed and the owner doesn't know yet. */
+  /** Typed values that haven't been passed to `onChange` yet. */
   const [draft, setDraft] = useState<Parts>()
   const parts = draft ?? durationParts(value)
   const length = value?.toMillis()
@@ -89,7 +89,7 @@ export const DurationInput = observer(function DurationInput({
               maxLength={2}
               placeholder={field.placeholder}
               value={parts[field.unit]}
-              // A refused change would still end the selection.
+              // Letters are refused here, because refusing them in `onChange` would still clear the selection.
               onBeforeInput={(event) => /\D/.test(event.data ?? '') && event.preventDefault()}
               onChange={({ target: { value: text } }) => {
                 if (/^\d*$/.test(text) && Number(text) <= field.most) setDraft({ ...parts, [field.unit]: text })
@@ -98,7 +98,7 @@ export const DurationInput = observer(function DurationInput({
               onBlur={() => commit()}
               onKeyDown={press(field)}
             />
-            {/* The keyboard has its arrow keys. */}
+            {/* Hidden from screen readers, as the arrow keys do the same. */}
             <Steps aria-hidden>
               <UnstyledButton type="button" tabIndex={-1} onClick={() => step(field, 1)}>
                 <ChevronUpIcon size={10} />

@@ -2,7 +2,7 @@ import { Paragraph, type ParagraphProps } from '../../text'
 import { currentTheme } from '../../theme/theme'
 import { pickForMode } from '../../tokens'
 
-/** Says under a field what is wrong with it. Screen readers say it as soon as it appears. */
+/** The error below a field. Screen readers announce it as soon as it appears. */
 export const ErrorText = ({ children, ...props }: ParagraphProps) => {
   const color = pickForMode({ light: 'error', dark: 'errorDark' } as const, currentTheme().mode)
   return (

@@ -9,12 +9,12 @@ import { colorPalette, defaultTextColor, fontFamily, paletteColorForMode } from 
 
 interface MonthCalendarProps {
   selected?: DateTime
-  /** A day of the month that it opens on. */
+  /** Any day of the month that is shown first. */
   month: DateTime
   onSelect: (day: DateTime) => void
 }
 
-/** The days of a month to choose from, with the ways to other months. */
+/** A month's calendar to choose a day from, with buttons for other months. */
 export function MonthCalendar({ selected, month, onSelect }: MonthCalendarProps) {
   const { locale, zone, translatableStrings: texts } = currentTheme()
   const write = (date: Date, format: string) => DateTime.fromJSDate(date).setLocale(locale).toFormat(format)
@@ -50,7 +50,7 @@ export function MonthCalendar({ selected, month, onSelect }: MonthCalendarProps)
 const Chevron = ({ orientation }: { orientation?: string }) =>
   orientation === 'left' ? <ChevronLeftIcon size={14} /> : <ChevronRightIcon size={14} />
 
-/** The calendar knows only the computer's zone. There, it's the same day. */
+/** The same day in the computer's time zone, the only one that the calendar library knows. */
 const dayOf = ({ year, month, day }: DateTime) => new Date(year, month - 1, day)
 
 const Calendar = kitElement('div')(fitsWindow, ({ theme }) => ({

@@ -8,13 +8,13 @@ import { messages } from './messages'
 
 export interface PlannedFootnoteProps {
   text: string | number
-  /** Says that the text is what was planned. */
+  /** Marks the text as the planned value. */
   planned?: boolean
-  /** Writes the text as a number of the member's language. */
+  /** Formats the text as a number in the member's language. */
   numeric?: boolean
 }
 
-/** A strip under a field, joined to it. */
+/** A strip attached to the lower edge of a field. */
 export const PlannedFootnote = observer(function PlannedFootnote({ text, planned, numeric }: PlannedFootnoteProps) {
   const { locale } = currentTheme()
   return (

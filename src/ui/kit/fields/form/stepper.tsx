@@ -8,7 +8,7 @@ export enum StepperAction {
   Set = 2,
 }
 
-/** `text` comes with `Set`: whatever the member typed. */
+/** Changes the value. `text` is what the member typed, and comes only with `Set`. */
 export type SetStepperValue = (action: StepperAction, text?: string) => void
 
 export interface StepperProps {
@@ -20,7 +20,7 @@ export interface StepperProps {
   testID?: string
 }
 
-/** A whole number from 0 to 100, with its caption. */
+/** A field for a whole number from 0 to 100, with its label. */
 export function Stepper({ title, value, setValue, hasError, className, testID }: StepperProps) {
   const id = title.toLowerCase().replaceAll(' ', '-')
   return (

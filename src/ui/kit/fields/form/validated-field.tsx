@@ -10,21 +10,21 @@ import { ErrorText } from './error-text'
 type Errors = Pick<FormModel, 'getErrors'>
 
 export interface ValidatedFieldProps {
-  /** Of the form's model. */
+  /** Name of the field in `viewModel`. */
   field: string
   viewModel: Errors
-  /** Has errors of its own about the field, which come after those of the model. */
+  /** A second model with errors about the field, which come after those of `viewModel`. */
   parentViewModel?: Errors
-  /** Marks the field as saved, for as long as it's true. */
+  /** Marks the field as saved while true. */
   saved?: boolean
-  /** Of the word, in pixels from the top and from the right. */
+  /** Position of the word "Saved", in pixels from the top and from the right. */
   savedPosition?: readonly [top: number, right: number]
-  /** The test id of the message. */
+  /** Test id of the error message. */
   automationId?: string
   children: ReactNode
 }
 
-/** A field with the first thing that is wrong with it under it. */
+/** A field with its first error below it. */
 export const ValidatedField = observer(function ValidatedField({
   field,
   viewModel,

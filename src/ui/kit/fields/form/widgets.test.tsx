@@ -35,14 +35,14 @@ test.each<[start: string | null, field: string, keys: string, heard: (string | n
   ['00:30', 'minutes', '0{Enter}', [null], '::'],
   ['00:59', 'minutes', '{ArrowUp}{ArrowDown}', ['0:58:00'], '00:58:00'],
   ['00:00:01', 'seconds', '{ArrowDown}', [null], '::'],
-])('A duration of %s, with the keys for its %s being %s, tells %j', async (start, field, keys, expected, shownAfter) => {
+])('A duration of %s, whose %s get the keys %s, reports %j', async (start, field, keys, expected, shownAfter) => {
   const { heard, shown } = await renderDuration(start)
   await userEvent.click(page.getByRole('textbox', { name: field }))
   await userEvent.keyboard(keys)
   expect({ heard, shown: shown() }).toEqual({ heard: expected, shown: shownAfter })
 })
 
-test('More hours than a day has can be lessened, and another duration of the owner drops what was typed', async () => {
+test('A duration of more than a day can be reduced, and a new value discards what was typed', async () => {
   const { heard, shown, set } = await renderDuration(null)
   set(Duration.fromObject({ hours: 30 }))
   await expect.poll(shown).toBe('30:00:00')
@@ -77,7 +77,7 @@ async function renderDay(props: Partial<DayPickerFieldProps> = {}) {
   return { heard, field, shown: () => (field.element() as HTMLInputElement).value }
 }
 
-test('A typed date stays as it is typed until the member leaves the field', async () => {
+test('A typed date stays as it was typed until the member leaves the field', async () => {
   const onTextInputChange = vi.fn()
   const { heard, field, shown } = await renderDay({ onTextInputChange })
   expect({ shown: shown(), attribute: field.element().getAttribute('placeholder') }).toEqual({
@@ -93,7 +93,7 @@ test('A typed date stays as it is typed until the member leaves the field', asyn
   expect(onTextInputChange.mock.lastCall).toEqual(['7/4/2026'])
 })
 
-test('The calendar takes a day by mouse and by keyboard, and Escape closes it alone', async () => {
+test('The calendar takes a day by mouse and by keyboard, and Escape closes only the calendar', async () => {
   const { heard, field, shown } = await renderDay({ emitAsUtc: true })
   await userEvent.click(field)
   await userEvent.click(page.getByRole('button', { name: 'Next month' }))
@@ -120,7 +120,7 @@ test('The calendar takes a day by mouse and by keyboard, and Escape closes it al
   expect({ presses, activeElement: document.activeElement }).toEqual({ presses: [true, false], activeElement: field.element() })
 })
 
-test('An open calendar follows another language at once', async () => {
+test('An open calendar changes its language at once', async () => {
   await renderScene(() => (
     <AppThemeProvider>
       <DayPickerField label="Race" value={DateTime.utc(2026, 6, 14)} onChange={() => {}} />
@@ -137,7 +137,7 @@ test.each([
   [0, ['Increase Upper Body'], [[1]]],
   [50, ['Decrease Upper Body', 'Increase Upper Body'], [[0], [1]]],
   [100, ['Decrease Upper Body'], [[0]]],
-])('A stepper at %i goes where it can, and tells what is typed', async (value, names, expected) => {
+])('A stepper at %i steps only within its limits, and reports what is typed', async (value, names, expected) => {
   const setValue = vi.fn()
   await renderScene(() => <Stepper title="Upper Body" value={value} setValue={setValue} />)
   const enabled = page.getByRole('button', { disabled: false }).elements()

@@ -35,7 +35,7 @@ export interface WorkingSetsInputProps {
 const strengthSetsArticle = `${config.helpDeskAddress}/strength-sets`
 const categoriesArticle = `${config.helpDeskAddress}/strength-workout-categories`
 
-/** How many sets of a strength training there are for each part of the body. */
+/** A form for the number of strength training sets for each part of the body. */
 export const WorkingSetsInput = observer(function WorkingSetsInput({ errors, ...sets }: WorkingSetsInputProps) {
   const steppers = [
     {

@@ -6,7 +6,7 @@ import { SearchSelect, type SearchSelectProps } from './search-select'
 import { Select } from './select'
 import { StartTimePicker } from './start-time-picker'
 
-test('A plain list tells the values of its options, shows the choice at once, and follows its owner', async () => {
+test('A plain list reports the value of an option, shows the choice at once, and follows a new value', async () => {
   const onChange = vi.fn()
   let setValue = (_: number) => {}
   await renderScene(() => {
@@ -22,7 +22,7 @@ test('A plain list tells the values of its options, shows the choice at once, an
   const list = page.getByRole('combobox', { name: 'Intensity' })
   const shown = () => (list.element() as HTMLSelectElement).selectedOptions[0]?.textContent
   expect(shown()).toBe('Select')
-  // Chromium draws the open list by itself, white letters on white if entries have no ground.
+  // Chromium draws the open list by itself, with white letters on white if entries have no background.
   expect(getComputedStyle(list.element().lastElementChild!).backgroundColor).not.toBe('rgba(0, 0, 0, 0)')
   await userEvent.selectOptions(list, 'Hard')
   expect({ onChangeCalls: onChange.mock.calls, shown: shown() }).toEqual({ onChangeCalls: [[20]], shown: 'Hard' })
@@ -45,7 +45,7 @@ async function renderSearch(props: Partial<SearchSelectProps<Activity>> = {}) {
 test('Typing finds an entry of a searchable list', async () => {
   const { list, onChange } = await renderSearch()
   await userEvent.click(page.getByText('Select'), { force: true })
-  // Without a text there's nothing to name the second group.
+  // The second group's heading has no text that could name it.
   expect(
     page
       .getByRole('group')
@@ -56,7 +56,7 @@ test('Typing finds an entry of a searchable list', async () => {
   expect(onChange.mock.calls[0]?.[0]).toEqual({ value: 'hike', label: 'Hike' })
 })
 
-test('Escape closes an open list. A closed one leaves the press to what lies around it', async () => {
+test('Escape closes an open list. A closed list leaves the key to the layers around it', async () => {
   const { list } = await renderSearch()
   const presses: boolean[] = []
   const listen = (event: KeyboardEvent) => event.key === 'Escape' && presses.push(event.defaultPrevented)
@@ -86,7 +86,7 @@ test.each([
   await expect.poll(() => onChange.mock.calls.flat()).toEqual(expected)
 })
 
-test('A time that is chosen wins over what was typed to find it, also when the field is left at once', async () => {
+test('A chosen time wins over the text that was typed to find it, even if the field is left at once', async () => {
   const onChange = vi.fn(() => (document.activeElement as HTMLElement).blur())
   await renderScene(() => <StartTimePicker onChange={onChange} />)
   await userEvent.type(page.getByRole('combobox'), '630')
@@ -94,7 +94,7 @@ test('A time that is chosen wins over what was typed to find it, also when the f
   expect(onChange.mock.calls.flat()).toEqual([hours(18.5)])
 })
 
-test('A time that cannot be is marked while it stands there', async () => {
+test('An impossible time is marked as an error while it is in the field', async () => {
   await renderScene(() => <StartTimePicker onChange={() => {}} />)
   const list = page.getByRole('combobox')
   await userEvent.type(list, '7:61')

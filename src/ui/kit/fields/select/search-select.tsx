@@ -10,14 +10,14 @@ import { fieldPlaceholderColor } from '../field-styles'
 import { messages } from '../messages'
 import { OptionGroup, SelectClearIndicator, SelectDropdownIndicator, SelectGroupHeading, SelectMenuList } from './select-parts'
 
-/** What isn't listed here is the library's own. */
+/** Props that aren't listed here go to the library's list. */
 export interface SearchSelectProps<Option> extends Omit<FieldFrameProps, 'icon'>, Omit<Props<Option, false, GroupBase<Option>>, 'isMulti'> {
-  /** Of the text field in it. */
+  /** Id of the text field in the list. */
   id?: string
   ref?: Ref<SelectInstance<Option, false>>
 }
 
-/** A list in which typing finds the entry. Options are records with `value` and `label`, or groups of them. */
+/** A list in which typing finds an entry. Options are objects with `value` and `label`, or groups of them. */
 export const SearchSelect = observer(function SearchSelect<Option>({
   id,
   label,
@@ -56,7 +56,7 @@ export const SearchSelect = observer(function SearchSelect<Option>({
           IndicatorSeparator: null,
         }}
         isRtl={document.dir === 'rtl'}
-        // Panels cut off what overflows.
+        // Panels cut off what overflows them, so the open list is drawn in a layer of its own.
         menuPortalTarget={layer}
         menuPosition="fixed"
         menuPlacement="auto"
@@ -71,20 +71,20 @@ export const SearchSelect = observer(function SearchSelect<Option>({
         }}
         {...props}
       />
-      {/* The library closes the list by itself. */}
+      {/* The layer needs no `close`, as the library closes the list by itself. */}
       <Layer ref={setLayer} isOpen={props.menuIsOpen ?? isOpen} />
     </FieldFrame>
   )
 }) as <Option>(props: SearchSelectProps<Option>) => React.ReactNode
 
-/** A closed list would take the press for its own, which is for the dialog or the panel around it. */
+/** Keeps a closed list from handling Escape, which is meant for the dialog or the panel around it. */
 function leaveEscape(event: KeyboardEvent) {
   const isClosed = (event.target as Element).getAttribute('aria-expanded') !== 'true'
-  // The library looks at this; the browser's own event goes on untouched.
+  // The library checks this flag of React's event. The browser's own event isn't changed.
   if (event.key === 'Escape' && isClosed) event.defaultPrevented = true
 }
 
-/** The library would explain itself in English. */
+/** Announcements for screen readers, as the library's own are in English only. */
 const announcements: AriaLiveMessages<any, false, any> = {
   guidance: () => '',
   onChange: ({ label = '' }) => label,
@@ -94,7 +94,7 @@ const announcements: AriaLiveMessages<any, false, any> = {
 
 const looks = (mode: ThemeMode, isLabelled: boolean): StylesConfig => {
   const text = { color: colorPalette[defaultTextColor(mode)], fontFamily, fontSize: '1.6rem', lineHeight: '1.9rem' }
-  // Beside the text, which stands low under a label.
+  // Height that puts icons beside the text, which stands lower under a label.
   const icon = { height: isLabelled ? 43 : 32, alignItems: 'center', cursor: 'pointer' }
   return {
     container: (base) => ({ ...base, position: 'static', width: '100%', height: '100%' }),

@@ -13,7 +13,7 @@ export interface SelectOption<Value> {
   isDisabled?: boolean
 }
 
-/** `className` goes to the frame, and what isn't listed here to the native list. */
+/** `className` goes to the frame, and props that aren't listed here go to the native list. */
 export interface SelectProps<Value extends string | number>
   extends Omit<FieldFrameProps, 'icon'>,
     Omit<ComponentPropsWithRef<'select'>, 'value' | 'defaultValue' | 'onChange' | 'children' | 'className'> {
@@ -21,11 +21,11 @@ export interface SelectProps<Value extends string | number>
   value?: Value
   defaultValue?: Value
   onChange?: (value: Value) => void
-  /** Shown while nothing is chosen; "Select" when missing. */
+  /** Text shown while nothing is chosen. Defaults to "Select". */
   placeholder?: string
 }
 
-/** A list of which one entry is chosen. The system draws the open list, so keys and fingers find what they know. */
+/** A list of which one entry can be chosen. The system draws the open list, so it behaves as members are used to. */
 export const Select = observer(function Select<Value extends string | number>({
   id,
   label,
@@ -51,7 +51,7 @@ export const Select = observer(function Select<Value extends string | number>({
     <FieldFrame id={selectId} label={label} hasError={hasError} isDisabled={isDisabled} className={className} icon="arrow-down">
       <SelectElement
         id={selectId}
-        // Its own values are texts.
+        // Native values are texts, so the value is the option's index.
         value={index}
         disabled={isDisabled}
         aria-invalid={hasError || undefined}
@@ -71,7 +71,7 @@ export const Select = observer(function Select<Value extends string | number>({
   )
 }) as <Value extends string | number>(props: SelectProps<Value>) => React.ReactNode
 
-/** Shows a choice at once, though its owner may take time to store it. Another `value` wins. */
+/** Shows a choice at once, even if the parent takes time to store it. A new `value` replaces the choice. */
 function useChoice<Value>(value?: Value, defaultValue?: Value) {
   const [chosen, choose] = useState(value ?? defaultValue)
   const [known, setKnown] = useState(value)
@@ -86,9 +86,9 @@ const SelectElement = kitElement('select')(fieldTextStyle, ({ value, theme }) =>
   height: '100%',
   appearance: 'none',
   cursor: 'inherit',
-  // The frame fades both.
+  // The frame fades the disabled list already.
   '&:disabled': { opacity: 1 },
-  // The open list takes its colours from here, but has white behind entries without a ground, in dark themes too.
+  // The open list takes its colours from here. Without a background, its entries would be white in dark themes, too.
   colorScheme: theme.mode,
   '& option': { backgroundColor: colorPalette[defaultSurfaceColor(theme.mode)] },
   ...(value === -1 && { color: colorPalette[fieldPlaceholderColor(theme.mode)] }),

@@ -9,23 +9,23 @@ import { SearchSelect } from './search-select'
 import { readTypedTime, timesFor } from './start-times'
 
 export interface StartTimePickerProps {
-  /** Milliseconds since midnight. */
+  /** Start time in milliseconds since midnight. */
   value?: number | null
   onChange: (value: number | null) => void
   disabled?: boolean
   placeholder?: string
-  /** Of the entry for no start time. */
+  /** Label of the entry for no start time. */
   defaultLabel?: string
   className?: string
 }
 
 interface TimeOption {
-  /** "6:30 pm", or nothing for no start time. */
+  /** The time as "6:30 pm", or an empty text for no start time. */
   value: string
   label: string
 }
 
-/** The entry reads "18:30" where the language has no "pm". */
+/** A list entry for a time such as "6:30 pm". Its label is "18:30" in languages without "pm". */
 const optionOf = (time: string): TimeOption => ({
   value: time,
   label: DateTime.fromMillis(Number(timeTextToMilliseconds(time)), { zone: 'utc' })
@@ -33,7 +33,7 @@ const optionOf = (time: string): TimeOption => ({
     .toLowerCase(),
 })
 
-/** A list of times of day, which also takes typed ones. */
+/** A list of start times, which also accepts typed ones. */
 export const StartTimePicker = observer(function StartTimePicker({
   value,
   onChange,
@@ -44,12 +44,14 @@ export const StartTimePicker = observer(function StartTimePicker({
 }: StartTimePickerProps) {
   const list = useRef<SelectInstance<TimeOption, false>>(null)
   const [typed, setTyped] = useState('')
-  /** Choosing an entry empties the text and may leave the field at once, before this is drawn again. */
+  /**
+   * The latest typed text. `typed` may be outdated, as choosing an entry clears the text and can leave the field before the next render.
+   */
   const typedNow = useRef(typed)
   const times = timesFor(typed)
   const choose = (time: string | undefined) => onChange(time ? Number(timeTextToMilliseconds(time)) : null)
 
-  // Nothing more can come, so leaving the field saves a key.
+  // The typed time is complete, so the field is left, which saves the member a key.
   const isFinished = readTypedTime(typed)?.isAmbiguous === false
   useEffect(() => {
     if (isFinished) list.current?.blur()
@@ -65,7 +67,7 @@ export const StartTimePicker = observer(function StartTimePicker({
       hasError={times.length === 0}
       isClearable
       backspaceRemovesValue={false}
-      // Leaving an open list would choose its first entry, and so clear a time that isn't a quarter hour.
+      // Otherwise, leaving an open list would choose its first entry, and so clear a time that isn't a quarter hour.
       tabSelectsValue={false}
       placeholder={placeholder}
       noOptionsMessage={() => translate(messages.invalidTime)}
@@ -74,7 +76,7 @@ export const StartTimePicker = observer(function StartTimePicker({
       value={typeof value === 'number' ? optionOf(timeOfDayLabel(Duration.fromMillis(value))) : null}
       onChange={(option) => choose(option?.value)}
       inputValue={typed}
-      // The list empties its text field when it loses the focus, after `onBlur`.
+      // The list clears its text when it loses the focus, after `onBlur`.
       onInputChange={(text) => {
         typedNow.current = text
         setTyped(text)

@@ -26,7 +26,7 @@ test.each([
   ['630', 2, '6:30 am'],
   ['230', 4, '2:30 am'],
   ['1830', 1, '6:30 pm'],
-])('For "%s" %i times are offered, first %s', (typed, count, first) => {
+])('For "%s", %i times are offered, beginning with %s', (typed, count, first) => {
   const times = timesFor(typed)
   expect([times.length, times[0]]).toEqual([count, first])
 })
