@@ -15,7 +15,7 @@ export function plannedEffortAt(course: readonly CoursePoint[], second: number):
   return before.ftpPercent + slope * (second - before.seconds)
 }
 
-/** Grades from here on (45 %) are errors of the device and count as 0. */
+/** A road grade of 45 % or more is an error of the device and counts as 0. */
 const steepest = 0.45
 
 /** Grade of the road at the second with this index, in percent: the mean over the two seconds before and the two after it. */

@@ -54,7 +54,7 @@ export const ProgressionPredictionModal = ({ workouts, loadCurrent, loadBest }: 
   return (
     <LoadingDialog title="Progression Prediction" load={load} failure="Error loading prediction:">
       {({ planned, hasPlanned, suggested, hasResults }) => (
-        <Workouts>
+        <WorkoutColumn>
           {hasPlanned && (
             <Heading level={7} tag="h2">
               Planned Workout
@@ -68,7 +68,7 @@ export const ProgressionPredictionModal = ({ workouts, loadCurrent, loadBest }: 
             <LinkedWorkout key={workout.id} workout={workout} />
           ))}
           {!hasResults && <Paragraph>No suggestions found</Paragraph>}
-        </Workouts>
+        </WorkoutColumn>
       )}
     </LoadingDialog>
   )
@@ -159,4 +159,4 @@ export function probableEffort(prediction: EffortPrediction): string {
   return efforts[chances.indexOf(Math.max(...chances))]![0]
 }
 
-const Workouts = kitElement('div')({ display: 'flex', flexDirection: 'column', gap: 12, width: 560, maxWidth: '100%' })
+const WorkoutColumn = kitElement('div')({ display: 'flex', flexDirection: 'column', gap: 12, width: 560, maxWidth: '100%' })

@@ -5,7 +5,7 @@ const openTriggers = [
   .map((trigger) => `${trigger}[aria-expanded="true"]`)
   .join()
 
-/** The element that opened the popup with the focus, such as a list or a menu, or the popup of the focused field. */
+/** Finds the control whose popup (a list, a menu or the like) has the focus or belongs to the focused field. */
 export function openPopupTrigger(focused: Element | null): Element | undefined {
   if (!focused) return undefined
   const around = focused.closest(openTriggers) ?? undefined

@@ -16,7 +16,7 @@ export interface ModalConfig<Props extends object = any> extends Omit<ModalProps
 
 /**
  * Opens dialogs in this window, one at a time: another takes the place of the first. Use it for new dialogs, unless they may open while
- * the main window is only a strip. `ModalService` shows those in a window of their own, but can't pass any component there.
+ * the main window is only a strip. `ModalService` shows those in a window of their own, which supports only some components.
  */
 export class ModalStore {
   isShown = false

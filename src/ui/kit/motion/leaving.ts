@@ -2,7 +2,7 @@ import { usePresence } from 'motion/react'
 import { useEffect } from 'react'
 
 /**
- * True while Motion's `AnimatePresence` is removing the component, which takes this many milliseconds. Styles can animate its exit then.
+ * True while Motion's `AnimatePresence` is removing the component. The removal takes the given time, in which styles can animate the exit.
  */
 export function useLeaving(milliseconds: number): boolean {
   const [isPresent, remove] = usePresence()

@@ -13,7 +13,7 @@ export interface TimeChartOptions {
   /** The value axes. Series that name none use the first one. */
   axes: readonly ValueAxis[]
   series: readonly ChartSeries[]
-  /** Colour of the line at the second under the pointer. */
+  /** Colour of the vertical line at the pointer's position. */
   crosshair?: string
   /** Returns the tooltip for the second under the pointer. */
   tooltip?: (time: number) => ReactNode

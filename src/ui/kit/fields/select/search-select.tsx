@@ -80,7 +80,7 @@ export const SearchSelect = observer(function SearchSelect<Option>({
 /** Keeps a closed list from handling Escape, which is meant for the dialog or the panel around it. */
 function leaveEscape(event: KeyboardEvent) {
   const isClosed = (event.target as Element).getAttribute('aria-expanded') !== 'true'
-  // The library checks this flag of React's event. The browser's own event isn't changed.
+  // The library checks `defaultPrevented` of React's event. The browser's own event isn't changed.
   if (event.key === 'Escape' && isClosed) event.defaultPrevented = true
 }
 
