@@ -7,7 +7,7 @@ import { currentTheme } from '../theme/theme'
 import { colorPalette, paletteColorForMode, pickForMode } from '../tokens'
 import { CloseSidePanelButton } from './close-side-panel-button'
 
-/** For columns whose heading doesn't name the panel. */
+/** A function that ignores its argument. `PanelHeadingContext` has it in columns whose heading doesn't name the panel. */
 export const nameNothing = () => {}
 
 /** Receives the id of the text that names the panel, or undefined when that text is removed. */

@@ -1,7 +1,7 @@
 import { createContext, use } from 'react'
 import { ThemeMode } from '../tokens'
 
-/** The theme of the window, which the member can choose. */
+/** Theme of the window. It's always dark so far, as no screen offers to change it. */
 export const WindowThemeContext = createContext(ThemeMode.Dark)
 
 /**
