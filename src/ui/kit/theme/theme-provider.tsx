@@ -11,7 +11,7 @@ import { currentTheme, ThemeContext, type ThemeValue, themeValue } from './theme
 declare module '@emotion/react' {
   /** The theme that styles receive. */
   interface Theme {
-    /** Undefined outside of a provider, which counts as light. */
+    /** Light or dark. Undefined outside of a `ThemeProvider`, which counts as light. */
     mode?: ThemeMode
   }
 }

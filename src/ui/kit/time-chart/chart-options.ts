@@ -10,7 +10,7 @@ export interface TimeChartOptions {
   /** Pixels above, right of, below and left of the plot. The labels of the axes stand on the left if there's room. */
   margin: readonly [number, number, number, number]
   time: TimeAxis
-  /** The value axes. Series that name none use the first one. */
+  /** The value axes. Series without an `axis` use the first one. */
   axes: readonly ValueAxis[]
   series: readonly ChartSeries[]
   /** Colour of the vertical line at the pointer's position. */

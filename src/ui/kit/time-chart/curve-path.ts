@@ -117,7 +117,7 @@ class Turns {
     turns.push(point)
   }
 
-  /** Draws one more point outside of each end, so that the curve reaches the edges. */
+  /** Draws one more point beyond each end of the plot, so that the curve reaches the edges. */
   draw({ x, y }: PlotScales, isArea: boolean): string {
     const [start, end] = x.domain() as [number, number]
     const outline = new Outline(isArea ? y.range()[0] : undefined)
