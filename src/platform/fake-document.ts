@@ -4,7 +4,7 @@ import type { Document, Ipc } from './main/ipc'
 
 let count = 0
 
-/** For tests: a window whose documents need no process. What they send to the main process arrives at once, and back. */
+/** A window for tests. Its documents need no process, and messages to and from the main process arrive at once. */
 export class FakeWindow extends EventEmitter<{ closed: [] }> {
   readonly id = ++count
   document: FakeDocument
@@ -17,7 +17,7 @@ export class FakeWindow extends EventEmitter<{ closed: [] }> {
     this.document = new FakeDocument(this)
   }
 
-  /** The former document isn't current any more, but lives until its `end()`. */
+  /** Replaces the document. The former one isn't current any more, but lives until its `end()` is called. */
   reload() {
     this.document = new FakeDocument(this)
     return this.document
@@ -30,7 +30,7 @@ export class FakeDocument extends EventEmitter<{ ended: [] }> implements Documen
   ended = false
   readonly #listeners = new EventEmitter()
 
-  /** The document's own end. */
+  /** The `machine` that code in this document would use. */
   readonly machine: Pick<Machine, 'send' | 'invoke' | 'on'> = {
     send: (channel, ...args) => this.window.ipc.heard(this, channel, structuredClone(args)),
     invoke: (channel, ...args) => this.window.ipc.asked(this, channel, structuredClone(args)),

@@ -2,15 +2,15 @@ import { machine } from './machine'
 import type { DocumentStart, MachineBase } from './node/calls'
 import { storeOf } from './store'
 
-/** What a window of each role runs. */
+/** Functions that load the program of a window, by the window's role. */
 export type Programs = Readonly<Record<string, () => Promise<unknown>>>
 
 type Listener = (...args: any[]) => void
 
-/** What the main process sends to a document, for the listeners of `machine.on`. */
+/** Delivers messages of the main process to the listeners of `machine.on`. */
 export class Channels {
   readonly #listeners = new Map<string, Set<Listener>>()
-  /** What came while the role's program was loading and nobody listened yet. */
+  /** Messages that came before the role's program had a listener for them. `undefined` once the program has loaded. */
   #early: { channel: string; args: unknown[] }[] | undefined = []
 
   on = (channel: string, listener: Listener): (() => void) => {
@@ -30,7 +30,7 @@ export class Channels {
     for (const listener of listeners) listener(...args)
   }
 
-  /** From now on, what nobody listens to is dropped. */
+  /** Call this when the role's program has loaded. From then on, messages without a listener are dropped. */
   programLoaded() {
     this.#early = undefined
   }
@@ -51,7 +51,7 @@ export function machineBase(
 }
 
 export async function runProgram(programs: Programs, channels: Channels) {
-  // There, code given to `Window.evaluate` or typed into the developer tools finds it.
+  // As a global, `machine` can be used in the developer tools and in code given to `Window.evaluate`.
   Object.assign(globalThis, { machine })
   const program = programs[machine.role]
   if (!program) throw new Error(`No program belongs to windows of the role "${machine.role}"`)

@@ -5,7 +5,7 @@ import type { Computer } from './node/computer'
 import type { Connections } from './node/connections'
 import type { Files } from './node/files'
 
-/** What a value of a database may be. Whole numbers are stored as integers, others as reals. */
+/** A value that a database can hold. Whole numbers are stored as integers, others as reals. */
 export type SqlValue = null | number | string | Uint8Array
 
 export interface Statement {
@@ -16,12 +16,12 @@ export interface Statement {
 export type SqlRecord = Record<string, SqlValue>
 
 export interface StatementResult {
-  /** The row id of the last insert on this file: it names the new row only if this statement inserted one. */
+  /** Row id of the last insert into this file. It's that of the new row only if this statement inserted one. */
   insertId: number
   rowsAffected: number
 }
 
-/** An open SQLite file. `tx` names the transaction that a statement belongs to; others wait for its end. */
+/** An open SQLite file. `tx` names the transaction that a statement belongs to. Statements outside of a transaction wait until it ends. */
 export interface SqliteFile {
   script(sql: string, tx?: string): Promise<void>
   run(statements: Statement[], tx?: string): Promise<StatementResult[]>
@@ -32,19 +32,19 @@ export interface SqliteFile {
   close(): Promise<void>
 }
 
-/** What a window can do with the computer it runs on, in a page as in a plain Node process. */
+/** What code can do with the computer and how it reaches the main process. Pages and Node processes have the same calls. */
 export interface Machine {
   readonly role: string
   readonly args: readonly string[]
-  /** Numbers the loads of all windows: a reloaded page is another document. */
+  /** Number of this document. Each load of a window is a new document, so a reload changes the number. */
   readonly document: number
-  /** What the main process answers while the document starts, by name. */
+  /** Values that the main process gave this document at its start, by the name that was passed to `Ipc.atStart`. */
   readonly atStart: Readonly<Record<string, any>>
   send(channel: string, ...args: unknown[]): void
   invoke(channel: string, ...args: unknown[]): Promise<any>
-  /** Answers a function that ends the listening. */
+  /** Listens to messages of the main process. Returns a function that removes the listener. */
   on(channel: string, listener: (...args: any[]) => void): () => void
-  /** Small texts that every process sees and that outlast the application. */
+  /** Short texts that all processes share and that are kept when the application ends. */
   readonly store: { get(key: string): string | undefined; set(key: string, value?: string): void }
   readonly computer: Computer
   readonly files: Files
@@ -52,11 +52,11 @@ export interface Machine {
   readonly http: HttpTransport
   readonly connections: Connections
   readonly beats: Beats
-  /** Opens a file that exists. */
+  /** Opens an existing SQLite file. */
   sqlite(path: string): Promise<SqliteFile>
 }
 
-/** Set by the program that starts the process, before it loads anything that uses it. */
+/** The `machine` of this process. The program that starts the process sets it before it loads anything that uses it. */
 export let machine: Machine
 
 export function useMachine(given: Machine) {

@@ -1,7 +1,10 @@
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
-/** The folder above `dist/`, which is also the one above `src/`: this file is found from both, as tests run it unbuilt. */
+/**
+ * The folder that holds `dist/`, and in development `src/`. It's found from `dist/node` and from
+ * `src/platform`, because tests run this file unbuilt.
+ */
 export const applicationFolder = fileURLToPath(new URL('../..', import.meta.url))
 
 /** The path of a built program that runs in a process or thread of its own. */

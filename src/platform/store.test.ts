@@ -9,7 +9,7 @@ import { storeOf } from './store'
 
 const newFile = () => join(mkdtempSync(join(tmpdir(), 'store-')), 'store.json')
 
-/** Documents whose messages wait, in order, until `deliver` is called. */
+/** Starts documents whose messages to and from the main process wait until `deliver` is called. */
 function documents(ipc: Ipc) {
   const toMain: (() => void)[] = []
   const toDocuments: (() => void)[] = []
@@ -38,7 +38,7 @@ function documents(ipc: Ipc) {
   }
 }
 
-test('every process ends with the same entries, and the file keeps them', async () => {
+test('after changes at the same time, all processes and the file have the same entries', async () => {
   const file = newFile()
   const ipc = new Ipc()
   const main = openStore(file, ipc)
@@ -48,7 +48,7 @@ test('every process ends with the same entries, and the file keeps them', async 
   const two = await start()
   expect(one.store.get('username')).toBe('Ada')
 
-  // Both write the same key before either hears of the other; the first writes again.
+  // Both documents change the same key before either learns of the other's change. Then the first changes it again.
   one.store.set('theme', 'dark')
   two.store.set('theme', 'light')
   two.store.set('username')
@@ -67,24 +67,27 @@ test('every process ends with the same entries, and the file keeps them', async 
   expect([one.store.get('theme'), two.store.get('theme')]).toEqual(['blue', 'red'])
 })
 
-test.runIf(process.platform !== 'win32')('only its user can read the file', () => {
+test.runIf(process.platform !== 'win32')('only the user who runs the application can read the store file', () => {
   const file = newFile()
   openStore(file, new Ipc()).set('memberId', '42')
   expect(statSync(file).mode & 0o777).toBe(0o600)
 })
 
-test.each(['{"memberId":"4', '{"memberId":42}', 'null', '\0\0\0', ''])('a damaged file is set aside: %s', (text) => {
-  const errors = vi.spyOn(console, 'error').mockImplementation(() => {})
-  const file = newFile()
-  writeFileSync(file, text)
-  const store = openStore(file, new Ipc())
-  expect({ store: store.get('memberId'), existsSync: existsSync(file), readFileSync: readFileSync(`${file}.damaged`, 'utf8') }).toEqual({
-    store: undefined,
-    existsSync: false,
-    readFileSync: text,
-  })
-  expect(errors).toHaveBeenCalledOnce()
-  store.set('memberId', '42')
-  expect(openStore(file, new Ipc()).get('memberId')).toBe('42')
-  errors.mockRestore()
-})
+test.each(['{"memberId":"4', '{"memberId":42}', 'null', '\0\0\0', ''])(
+  'a damaged store file is renamed and the store starts empty: %s',
+  (text) => {
+    const errors = vi.spyOn(console, 'error').mockImplementation(() => {})
+    const file = newFile()
+    writeFileSync(file, text)
+    const store = openStore(file, new Ipc())
+    expect({ store: store.get('memberId'), existsSync: existsSync(file), readFileSync: readFileSync(`${file}.damaged`, 'utf8') }).toEqual({
+      store: undefined,
+      existsSync: false,
+      readFileSync: text,
+    })
+    expect(errors).toHaveBeenCalledOnce()
+    store.set('memberId', '42')
+    expect(openStore(file, new Ipc()).get('memberId')).toBe('42')
+    errors.mockRestore()
+  },
+)

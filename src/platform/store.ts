@@ -1,15 +1,16 @@
 import type { Machine } from './machine'
 
-/** Carries the entries at a document's start, then every change both ways. */
+/** The channel of the store. It carries all entries when a document starts, then each change, to and from the main process. */
 export const storeChannel = 'store'
 
 /**
- * A document's copy of the store. All changes go through the main process, which passes them on to every document
- * in one order, so that all copies end alike.
+ * A document's copy of the store. Every change goes to the main process, which sends all changes to all documents in
+ * the same order. So all copies end up equal.
  */
 export function storeOf(machine: Pick<Machine, 'document' | 'atStart' | 'send' | 'on'>): Machine['store'] {
   const entries = new Map<string, string>(Object.entries(machine.atStart[storeChannel]))
-  // Counts our own changes that haven't come back. Whatever else comes before them is older.
+  // Per key, the number of this document's changes that the main process hasn't sent back yet. Until it has, changes
+  // by other documents are older and ignored.
   const underway = new Map<string, number>()
   machine.on(storeChannel, (from: number, key: string, value?: string) => {
     const ours = underway.get(key) ?? 0
@@ -26,7 +27,7 @@ export function storeOf(machine: Pick<Machine, 'document' | 'atStart' | 'send' |
   }
 }
 
-/** No value removes the entry. */
+/** Sets an entry, or removes it when `value` is `undefined`. */
 export function changeEntry(entries: Map<string, string>, key: string, value?: string) {
   if (value === undefined) entries.delete(key)
   else entries.set(key, value)

@@ -3,7 +3,10 @@ import { createWindow, type Rectangle } from './window'
 
 export const askRole = 'ask'
 
-/** A small window in the middle of `area`. Answers the chosen button's place; closing the window chooses the last. */
+/**
+ * Asks the user a question in a small window in the middle of `area`. Returns the index of the chosen button.
+ * Closing the window chooses the last one.
+ */
 export async function ask(title: string, text: string, buttons: readonly string[], area: Rectangle): Promise<number> {
   const width = 460
   const placed = (height: number) => ({

@@ -7,15 +7,18 @@ import { type Document, ipc } from './ipc'
 
 let count = 0
 
-/** Node processes of pages that are still on their way, by role and origin. What they ask is kept for the document that takes them. */
+/**
+ * Node processes that were started before their pages, by role and origin. Their messages are kept
+ * until a document takes the process over.
+ */
 const ahead = new Map<string, ChildProcess>()
 
 function startProcess(role: string, pageOrigin: string) {
-  // The role is for those who look at a list of processes.
+  // The process doesn't need its role as an argument. It helps people who look at a list of processes.
   return fork(programPath('document'), [role, pageOrigin], { execArgv: [] })
 }
 
-/** A Node process takes as long to load as a page. So it starts as soon as it's known that there will be one. */
+/** Starts a page's Node process early. It takes as long to load as the page, so both should load at the same time. */
 export function expectPage(role: string, pageOrigin: string) {
   const key = `${role} ${pageOrigin}`
   if (ahead.has(key)) return
@@ -31,14 +34,14 @@ function takeProcess(role: string, pageOrigin: string) {
   return child ?? startProcess(role, pageOrigin)
 }
 
-/** The main process's end of a document. */
+/** A document in the main process: starts the document's Node process and exchanges messages with it. */
 export class DocumentProcess extends EventEmitter<{ ended: [] }> implements Document {
   readonly id = ++count
-  /** Where a page can connect to it, once. */
+  /** Address of the WebSocket at which the page can connect to its Node process, once. */
   readonly address: Promise<string>
-  /** Completes when the role's program has loaded or can't any more. */
+  /** Completes when the role's program has loaded, or when it can't load any more. */
   readonly loaded: Promise<void>
-  /** Why the process ended, if nobody wanted it to. */
+  /** Reason why the process ended, if that wasn't intended. */
   failure: string | undefined
   #loaded!: () => void
   readonly #process: ChildProcess
@@ -64,14 +67,14 @@ export class DocumentProcess extends EventEmitter<{ ended: [] }> implements Docu
       invoke: (channel, args) => ipc.asked(this, channel, args),
     }
     this.#process = child
-    // Some texts come too late for a process that ends, which 'exit' tells.
+    // Sending fails if the process has just ended. That is ignored, because the 'exit' event follows.
     this.#link = new Link((text) => child.connected && child.send(text, () => {}), near)
     child.on('message', (text: string) => this.#link.take(text))
     child.once('error', (error) => this.#end(error.message))
     child.once('exit', (code, signal) => this.#end(signal ? `killed by ${signal}` : code ? `exit code ${code}` : undefined))
   }
 
-  /** 0 when it couldn't start. */
+  /** The operating system's id of the Node process, or 0 if it couldn't start. */
   get processId() {
     return this.#process.pid ?? 0
   }
@@ -92,7 +95,7 @@ export class DocumentProcess extends EventEmitter<{ ended: [] }> implements Docu
     return this.#link.call('evaluate', code)
   }
 
-  /** Lets the process finish what it has begun. */
+  /** Ends the process after it has finished its work. It's killed if that takes too long. */
   end() {
     if (this.#ending) return
     this.#ending = true

@@ -1,48 +1,51 @@
 import type { EventEmitter } from 'node:events'
 
-/** One load of a window: the Node process that holds its files and database, and with a screen the page beside it. */
+/** One load of a window: a Node process that holds its files and database, and the page beside it if the window has a screen. */
 export interface Document extends EventEmitter<{ ended: [] }> {
   readonly id: number
-  /** The operating system's number of the Node process. */
+  /** The operating system's id of the Node process. */
   readonly processId: number
   readonly window: { readonly id: number; readonly role: string; readonly document?: Document }
   readonly ended: boolean
   send(channel: string, ...args: unknown[]): void
-  /** Fails when the document's process is gone; never completes while it hangs. */
+  /** Fails if the document's process is gone. Never completes while the process hangs. */
   ping(): Promise<void>
   kill(): void
 }
 
-/** A replaced document lives on for a moment, while its process finishes what it has begun. */
+/**
+ * Whether a window still uses this document. After a reload the old document lives on for a moment,
+ * until its process has finished its work.
+ */
 export const isCurrent = (document: Document) => !document.ended && document.window.document === document
 
 type Listener = (from: Document, ...args: any[]) => void
 type Handler = (from: Document, ...args: any[]) => unknown
 
-/** The main process's end of what documents send, invoke and are told at their start. */
+/** Connects the main process with all documents: receives their messages, answers their calls, and gives them values at their start. */
 export class Ipc {
   readonly #listeners = new Map<string, Set<Listener>>()
   readonly #handlers = new Map<string, Handler>()
   readonly #starters = new Map<string, (from: Document) => unknown>()
 
-  /** Answers a function that ends the listening. */
+  /** Listens to messages that documents send. Returns a function that removes the listener. */
   on(channel: string, listener: Listener): () => void {
     const listeners = this.#listeners.get(channel) ?? new Set()
     this.#listeners.set(channel, listeners.add(listener))
     return () => listeners.delete(listener)
   }
 
-  /** A channel has one handler; the newest counts. Answers a function that removes it. */
+  /** Sets the handler that answers `machine.invoke` on this channel. It replaces an earlier handler. Returns a function that removes it. */
   handle(channel: string, handler: Handler): () => void {
     return claim(this.#handlers, channel, handler)
   }
 
-  /** The answer reaches the document as `machine.atStart[name]`, before any of its own code runs. */
+  /** Sets a function whose result every new document gets as `machine.atStart[name]`, before any of its own code runs. */
   atStart(name: string, answer: (from: Document) => unknown): () => void {
     return claim(this.#starters, name, answer)
   }
 
-  // What the documents call.
+  // The methods `heard`, `asked` and `startAnswers` are called for documents.
   heard(from: Document, channel: string, args: unknown[]) {
     for (const listener of [...(this.#listeners.get(channel) ?? [])]) listener(from, ...args)
   }

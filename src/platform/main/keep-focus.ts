@@ -1,9 +1,9 @@
 /**
- * While a dialog lies over a frame, that is inert, and the browser takes the focus out of the field in which somebody was writing.
- * This gives it back with the frame's own. Frames get this function as text, so it uses nothing from outside.
+ * Returns the focus to a text field inside a frame after a dialog has closed. While a dialog covers the frame, the frame is inert, and
+ * the browser takes the focus out of the field. Frames get this function as text, so it must not use anything from outside.
  */
 export function keepFocus() {
-  /** In milliseconds: who leaves a field earlier than the page has left it themselves. */
+  /** Limit in milliseconds. If a field lost the focus at most this long before the page did, the dialog was the reason, not the user. */
   const together = 300
   let left: { field: Element; at: number } | undefined
   let taken: Element | undefined

@@ -6,7 +6,7 @@ import { openExternal, registerScheme } from './links'
 
 afterEach(() => vi.unstubAllEnvs())
 
-/** A user without a desktop, whose programs write down their arguments. */
+/** Sets up a user without a desktop, and a program that writes its arguments to the file `heard`. */
 function newUser(programFolder: string) {
   const home = mkdtempSync(join(tmpdir(), 'links-'))
   for (const [name, value] of Object.entries({
@@ -23,18 +23,18 @@ function newUser(programFolder: string) {
   return { program, heard, entry: join(home, 'share/applications/glimmerfenn-links.desktop') }
 }
 
-test.runIf(process.platform === 'linux')('a link that somebody opens reaches the registered program', async () => {
+test.runIf(process.platform === 'linux')('an opened link reaches the program that is registered for its scheme', async () => {
   const { program, heard } = newUser('programs')
   await registerScheme('glimmerfenn', [program, 'main.js'])
   await openExternal('glimmerfenn://plan/7?week=2&name=a%20b')
-  // The program may begin later than those who started it end.
+  // The program may start after `openExternal` has completed.
   await vi.waitFor(() => expect(readFileSync(heard, 'utf8')).toBe('main.js\nglimmerfenn://plan/7?week=2&name=a%20b\n'), 15_000)
-  // A busy machine is slow to find none.
+  // On a busy computer it takes a while until the search for a program has failed.
   await expect(openExternal('unknown-scheme://plan', 15_000)).rejects.toThrow('found no program')
   await expect(openExternal('--version')).rejects.toThrow('Invalid URL')
 })
 
-test.runIf(process.platform === 'linux')('a folder may have any name', async () => {
+test.runIf(process.platform === 'linux')('a program can be registered from a folder with spaces, quotes and "$" in its name', async () => {
   const { program, entry } = newUser('my "$5" apps')
   await registerScheme('glimmerfenn', [program])
   expect(readFileSync(entry, 'utf8')).toContain('/my \\\\"\\\\$5\\\\" apps/program" %u\n')

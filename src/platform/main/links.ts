@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { promisify } from 'node:util'
 
-/** Windows would open a console for them. */
+/** Runs a program without the console window that Windows would open for it. */
 const run = (program: string, args: string[]) => promisify(execFile)(program, args, { windowsHide: true })
 
 const openers: Partial<Record<NodeJS.Platform, string[]>> = {
@@ -14,31 +14,31 @@ const openers: Partial<Record<NodeJS.Platform, string[]>> = {
   darwin: ['open'],
 }
 
-/** Opens an address with the system's program for it. */
+/** Opens an address with the system's program for it, such as a browser. Failures are noticed within `failsWithin` milliseconds. */
 export async function openExternal(url: string, failsWithin = 3000) {
   const [program = '', ...args] = openers[process.platform] ?? ['xdg-open']
-  // Parsed, so that nothing but an address arrives there: no file name, no option.
+  // Parsing makes sure that the program gets an address, and no file name or option.
   const opener = spawn(program, [...args, new URL(url).href], { detached: true, stdio: 'ignore' })
   opener.unref()
-  // Some openers last as long as the browser that they start. Failures come at once.
+  // Some programs keep running as long as the browser that they start. Failures come at once, so there's no need to wait longer.
   const [code] = await Promise.race([once(opener, 'exit'), wait(failsWithin, [0], { ref: false })])
   if (code !== 0) throw new Error(`${program} found no program that opens it (code ${code})`)
 }
 
 /**
- * The switches of a command line. A link comes last, and any web page can have made it: on Windows a quotation mark in it would turn
- * its end into more arguments. The address that follows on `--web-shell` is its value.
+ * Returns the arguments before a link. A link comes last, and any web page can have made it: on Windows, a quotation mark in a link could
+ * turn its end into more arguments. The address that follows `--web-shell` doesn't count as a link.
  */
 export function beforeLink(argv: readonly string[]): readonly string[] {
   const link = argv.findIndex((argument, place) => /^[a-z][a-z\d+.-]+:/i.test(argument) && argv[place - 1] !== '--web-shell')
   return link < 0 ? argv : argv.slice(0, link)
 }
 
-/** From now on the system runs `command`, with the link as its last argument, when a link of this scheme is opened. */
+/** Makes the system run `command` when a link of the scheme `name` is opened. The link becomes the last argument. */
 export async function registerScheme(name: string, command: readonly string[]) {
   if (process.platform === 'linux') await registerOnLinux(name, command)
   else if (process.platform === 'win32') await registerOnWindows(name, command)
-  // On macOS only an application bundle can have a scheme.
+  // On macOS only application bundles can register a scheme.
 }
 
 async function registerOnLinux(name: string, command: readonly string[]) {
@@ -57,10 +57,13 @@ MimeType=x-scheme-handler/${name};
 NoDisplay=true
 `
 
-/** Only where it must be: without a desktop, xdg-open takes quotes for part of the name. */
+/**
+ * Quotes a word of a command only if necessary. On a system without a desktop environment,
+ * xdg-open takes the quotes for part of the program's name.
+ */
 function quoted(word: string) {
   if (/^[\w@+=:,./-]+$/.test(word)) return word
-  // The file's values have escapes of their own, so a backslash is doubled twice.
+  // Values in a desktop file have their own escapes, so each backslash has to be doubled once more.
   const escaped = word.replace(/["`$\\]/g, '\\$&').replaceAll('\\', '\\\\')
   return `"${escaped.replaceAll('%', '%%')}"`
 }

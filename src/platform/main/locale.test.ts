@@ -10,4 +10,4 @@ test.each([
   ['pt-AO', 'pt-PT'],
   ['zh-SG', 'zh-CN'],
   ['zh-HK', 'zh-TW'],
-])('a system in %s has a browser in %s', (system, browser) => expect(browserLocale(system)).toBe(browser))
+])('the system locale %s becomes the browser locale %s', (system, browser) => expect(browserLocale(system)).toBe(browser))

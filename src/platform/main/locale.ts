@@ -1,4 +1,4 @@
-/** Browsers have one German for all countries, but two kinds of Spanish. */
+/** The browser's locale that fits a locale of the system. Browsers have one German for all countries, but two kinds of Spanish. */
 export function browserLocale(systemLocale: string): string {
   const { language, script, region } = new Intl.Locale(systemLocale).maximize()
   switch (language) {

@@ -7,10 +7,10 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { takeLock } from './lock'
 import { addressOf } from './second-start'
 
-// Long, as some people's folders are: a socket of that name can't exist.
+// Some users have folders with such long paths. A socket's path can't be that long.
 const newFolder = () => join(mkdtempSync(join(tmpdir(), 'lock-')), 'member'.repeat(20), 'data')
 
-test('of starts at one moment one goes on and hears the others', async () => {
+test('of several starts at the same moment, one gets the lock and the arguments of the others', async () => {
   const folder = newFolder()
   const heard: string[][] = []
   const starts = ['a', 'b', 'c', 'd'].map((name) => takeLock(folder, [name, 'glimmerfenn://plan?a="b c"'], (argv) => heard.push(argv)))
@@ -24,7 +24,7 @@ test('of starts at one moment one goes on and hears the others', async () => {
   release?.()
 })
 
-test('a start that reaches the folder by a link is heard, too', async () => {
+test('a second start passes its arguments on even if it reaches the folder by a symbolic link', async () => {
   const folder = newFolder()
   const hear = vi.fn()
   const release = await takeLock(folder, [], hear)
@@ -35,7 +35,7 @@ test('a start that reaches the folder by a link is heard, too', async () => {
   expect(hear).toHaveBeenCalledWith(['a'])
 })
 
-test.runIf(process.platform === 'linux')('a name that somebody else has taken keeps nobody from starting', async () => {
+test.runIf(process.platform === 'linux')('the application starts even if the name of its socket is taken', async () => {
   const folder = newFolder()
   mkdirSync(addressOf(folder))
   onTestFinished(() => rmdirSync(addressOf(folder)))
@@ -45,12 +45,12 @@ test.runIf(process.platform === 'linux')('a name that somebody else has taken ke
   release?.()
 })
 
-test('a first start that hangs is asked once, and named to those who have to end it', async () => {
+test('a running application that hangs is asked once, and the error names its process id', async () => {
   const folder = newFolder()
   const release = await takeLock(folder, [], () => {})
   onTestFinished(() => release?.())
   let asked = 0
-  // In place of the one that answers.
+  // A server that never answers takes the place of the real one.
   rmSync(addressOf(folder), { force: true })
   const silent = createServer(() => asked++).listen(addressOf(folder))
   onTestFinished(() => void silent.close())

@@ -14,7 +14,7 @@ function page(state: WindowState) {
   return page
 }
 
-test('the computer and the display of shown pages are held until the last owner lets go', async () => {
+test('the computer and its display are kept awake until every caller of `keepAwake` has released them', async () => {
   const shown = page('normal')
   const hidden = page('minimized')
   const system: string[] = []
@@ -41,7 +41,7 @@ test('the computer and the display of shown pages are held until the last owner 
   ])
 })
 
-test('idle time counts from the last movement, and anew after the computer slept', async () => {
+test('idle time counts from the last input, and starts again after the computer has slept', async () => {
   const window = page('normal')
   const withoutScreen = { state: 'hidden' as const, evaluate: () => Promise.reject(new Error('IdleDetector is not defined')) }
   const power = new Power(() => [withoutScreen, window])

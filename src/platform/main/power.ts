@@ -1,12 +1,15 @@
 import { holdSystemAwake } from './system-sleep'
 import { type Window, windows } from './window'
 
-/** How often windows are asked, in milliseconds. */
+/** Milliseconds between two questions to the pages whether the user is active. */
 const every = 5000
-/** The least that the browser allows, in milliseconds. */
+/** Milliseconds without input after which a user counts as idle. The browser allows no shorter time. */
 const idleAfter = 60_000
 
-/** The browser gives the display back when the page that asked is hidden, reloaded or closed, so every shown page keeps asking. */
+/**
+ * Code that keeps the display on. The browser drops this lock when the page is hidden, reloaded or closed,
+ * so every visible page repeats the request.
+ */
 const holdDisplay = `(async () => {
   if (globalThis.displayHold?.released ?? true) globalThis.displayHold = await navigator.wakeLock.request('screen')
 })()`
@@ -21,7 +24,9 @@ const userState = `(async () => {
   return idleDetector.userState
 })()`
 
-/** What only pages can do with the computer's display and learn of its user. */
+/**
+ * Keeps the computer and its display awake, and measures how long the user has been idle. Display and user are only accessible to pages.
+ */
 export class Power {
   readonly #windows: () => readonly Pick<Window, 'state' | 'evaluate'>[]
   readonly #holdSystem: () => () => void
@@ -35,7 +40,7 @@ export class Power {
     this.#holdSystem = holdSystem
   }
 
-  /** From now on the other two work. */
+  /** Starts the timer that keeps the display on and looks for user activity. */
   start() {
     setInterval(() => {
       this.#lookAtUser()
@@ -44,8 +49,8 @@ export class Power {
   }
 
   /**
-   * The computer stays awake until the answered function is called, and the display on while a window is shown. Somebody may have
-   * minimised it to watch a film.
+   * Keeps the computer awake until the returned function is called. The display is kept on only while a window is shown: a user who
+   * has minimised it is doing something else.
    */
   keepAwake(): () => void {
     const hold = Symbol()
@@ -60,7 +65,7 @@ export class Power {
     }
   }
 
-  /** Since the last key or mouse movement; 0 during the first minute. */
+  /** Seconds since the last key press or mouse movement; 0 during the first minute. */
   idleSeconds(): number {
     return this.#idleSince === undefined ? 0 : Math.floor((this.#lastLook - this.#idleSince) / 1000)
   }
@@ -71,7 +76,7 @@ export class Power {
 
   #lookAtUser() {
     const now = Date.now()
-    // The computer slept, and somebody may have woken it.
+    // The computer has slept, and the user may have woken it.
     if (now - this.#lastLook > 3 * every) this.#idleSince = undefined
     this.#lastLook = now
     for (const window of this.#windows())
@@ -80,12 +85,12 @@ export class Power {
           if (state === 'active') this.#idleSince = undefined
           if (state === 'idle') this.#idleSince ??= now - idleAfter
         },
-        () => {}, // A window without a screen, or with a page that can't know.
+        () => {}, // Fails without a screen and in pages that can't detect activity.
       )
   }
 }
 
-/** It may be closing, or show a page that can't. */
+/** Runs code in a window. Failures are ignored: the window may be closing, or its page may lack this function. */
 const tell = (window: Pick<Window, 'evaluate'>, code: string) => void window.evaluate(code).catch(() => {})
 
 export const power = new Power(windows)

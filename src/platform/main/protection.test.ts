@@ -15,7 +15,7 @@ function secretStore() {
   return { store, start: () => new KeyringProtection(place) }
 }
 
-test('A text is readable after a restart, for this user only', async () => {
+test('an encrypted text can be read after a restart, but only by the same user', async () => {
   const { start } = secretStore()
   const encrypted = await start().encrypt('pässword')
   expect(await start().decrypt(encrypted)).toBe('pässword')
@@ -25,7 +25,7 @@ test('A text is readable after a restart, for this user only', async () => {
     await expect(start().decrypt(other)).rejects.toThrow()
 })
 
-test('A locked store is tried again', async () => {
+test('a store of secrets that was locked is tried again', async () => {
   const { store, start } = secretStore()
   const protection = start()
   store.locked = true
@@ -34,7 +34,7 @@ test('A locked store is tried again', async () => {
   expect(await protection.available()).toBe(true)
 })
 
-test('A store that waits for its user keeps nobody waiting for ever', async () => {
+test('while the user is asked to unlock the store of secrets, `available` answers false instead of waiting', async () => {
   let unlock = (_: number[]) => {}
   const place = () => ({ getSecret: () => new Promise<number[]>((resolve) => (unlock = resolve)), setSecret: async () => {} })
   const protection = new KeyringProtection(place, async () => {})

@@ -4,19 +4,19 @@ import { AsyncEntry } from '@napi-rs/keyring'
 
 /** Encrypts short texts so that only this user of this computer can read them. */
 export interface Protection {
-  /** False where the system keeps no secrets for its users, or doesn't let us have ours. */
+  /** Whether the system has a store for secrets and lets the application use it. */
   available(): Promise<boolean>
   encrypt(text: string): Promise<Buffer>
-  /** Fails for everything that `encrypt` didn't give. */
+  /** Fails for bytes that `encrypt` hasn't returned. */
   decrypt(bytes: Uint8Array): Promise<string>
 }
 
-/** One place in the system's store of secrets. */
+/** The entry of one secret in the system's store. */
 type SecretPlace = Pick<AsyncEntry, 'getSecret' | 'setSecret'>
 
 /**
- * Without a choice Linux falls back to the kernel's keyring, which forgets at every restart: texts would be accepted
- * and never be readable again.
+ * The application's entry in the system's store of secrets. Linux would choose the kernel's keyring by default. That one is emptied at
+ * every restart, and texts encrypted before could never be read again.
  */
 const ourPlace = (): SecretPlace => new AsyncEntry('GlimmerFenn', 'text-protection', { linux: { store: 'secret-service' } })
 
@@ -25,13 +25,16 @@ const KEY = 32
 const NONCE = 12
 const TAG = 16
 
-/** A system whose store is locked asks the user. In milliseconds. */
+/** Milliseconds to wait for the key, as the system may ask the user to unlock its store of secrets. */
 const patience = 60_000
 
-/** The system's store holds a key, and nothing else: it's slow, and on Windows a secret has at most 2,560 bytes. */
+/**
+ * Encrypts texts with a key from the system's store of secrets. The texts aren't kept there themselves, because the store is slow and on
+ * Windows a secret has at most 2,560 bytes.
+ */
 export class KeyringProtection implements Protection {
   #key?: Promise<Buffer>
-  /** Completes when we have waited long enough for the key. */
+  /** Completes when `available()` has waited long enough for the key. */
   #late?: Promise<unknown>
 
   constructor(
@@ -60,7 +63,7 @@ export class KeyringProtection implements Protection {
     return Buffer.concat([decipher.update(bytes.subarray(NONCE + TAG)), decipher.final()]).toString('utf8')
   }
 
-  /** A store that was locked may be open the next time. */
+  /** Reads the key once. After a failure the next call tries again, because a locked store may have been unlocked. */
   #getKey() {
     if (!this.#key) {
       this.#late = this.wait()

@@ -3,23 +3,23 @@ import type { Rectangle } from './window'
 
 export interface Screen {
   bounds: Rectangle
-  /** Without the system's bars. */
+  /** The screen's area without the system's bars, such as the taskbar. */
   workArea: Rectangle
   scaleFactor: number
   primary: boolean
 }
 
-/** Starts the browser if it isn't running. */
+/** Lists the computer's screens. Starts the browser if it isn't running. */
 export async function screens(): Promise<Screen[]> {
   const startAndLook = async () => {
     await browser.start()
     return look()
   }
-  // The first time, it may be about to end with its last window.
+  // The first try fails if the browser was about to end with its last window. The second one starts it again.
   return startAndLook().catch(startAndLook)
 }
 
-/** They have no events, so they are asked every second. */
+/** Calls `changed` when a screen was added, removed or changed. The browser has no events for this, so it's asked every second. */
 export function watchScreens(changed: () => void) {
   let before: string | undefined
   const compare = async () => {
@@ -27,7 +27,7 @@ export function watchScreens(changed: () => void) {
     if (before !== undefined && now !== before) changed()
     before = now
   }
-  // While the browser is down, nothing is known of them.
+  // Failures are ignored, because screens can't be read while the browser isn't running.
   setInterval(() => void compare().catch(() => {}), 1000).unref()
 }
 

@@ -6,9 +6,9 @@ import { basename, dirname, isAbsolute, join } from 'node:path'
 import { text } from 'node:stream/consumers'
 
 /**
- * Where the first start of a program hears of the next ones. Short, because a socket's path has room for some 100 characters, and on
- * a disk that has sockets. There, one user can't replace what another has left. A folder has the same address by whatever link it's
- * reached.
+ * Address of the socket at which the running application receives the arguments of further starts. It's short, because a socket's path
+ * has room for some 100 characters. It's in `/tmp`, which supports sockets and where users can't replace each other's files. The address
+ * is the same if the folder is reached by a symbolic link.
  */
 export function addressOf(name: string) {
   const user = process.getuid?.() ?? ''
@@ -19,7 +19,7 @@ export function addressOf(name: string) {
   return process.platform === 'win32' ? `\\\\.\\pipe\\glimmerfenn-${hash}` : `/tmp/glimmerfenn-${hash}`
 }
 
-/** The folder itself may not be there yet. */
+/** Resolves symbolic links in the path. The folder itself may not exist yet, so only its parent is resolved. */
 function withoutLinks(folder: string) {
   try {
     return join(realpathSync.native(dirname(folder)), basename(folder))
@@ -30,10 +30,13 @@ function withoutLinks(folder: string) {
 
 const taken = 'taken'
 
-/** With the answer false, the second start has to look after itself. */
+/**
+ * Receives the arguments of further starts. If `onSecondStart` returns false, the other process isn't
+ * answered and has to use its arguments itself.
+ */
 export async function hearStarts(address: string, onSecondStart: (argv: string[]) => unknown) {
   const server = createServer({ allowHalfOpen: true }, (socket) => {
-    // Read to its end, a stream is destroyed, and we still have to answer.
+    // By default, a stream is destroyed once it has been read, but the answer must still be written to it.
     const sent = text(socket.iterator({ destroyOnReturn: false }))
     void sent.then(JSON.parse).then(
       (argv) => {
@@ -56,9 +59,13 @@ export async function hearStarts(address: string, onSecondStart: (argv: string[]
   return server
 }
 
-/** Whether the first start has our arguments now. One that hangs is silent: it takes the connection and doesn't answer in time. */
+/**
+ * Passes our arguments to the process that already runs. 'taken': it has received them. 'absent': no process has accepted them. 'silent':
+ * the process hangs, as it accepted the connection but didn't answer in time.
+ */
 export async function handOver(address: string, argv: readonly string[], patience = 5000): Promise<'taken' | 'absent' | 'silent'> {
-  // Anybody can put a socket there first, and a link among the arguments may carry a secret.
+  // Any user can create a socket at this address, and a link among the arguments may contain a
+  // secret. So only our own user's socket is used.
   if (process.getuid && statSync(address, { throwIfNoEntry: false })?.uid !== process.getuid()) return 'absent'
   const socket = connect(address)
   let isSilent = false
@@ -71,14 +78,17 @@ export async function handOver(address: string, argv: readonly string[], patienc
   return answer === taken ? 'taken' : isSilent ? 'silent' : 'absent'
 }
 
-/** Completes when the process that hears starts there has ended, or at once with false when there is none. */
+/**
+ * Completes with true when the process that listens at `address` has ended, or at once with false if there
+ * is none. Calls `isThere` if there is one.
+ */
 export function endOf(address: string, isThere = () => {}): Promise<boolean> {
   let wasThere = false
   const socket = connect(address, () => {
     wasThere = true
     isThere()
   })
-  // Why it ended doesn't matter.
+  // Errors are ignored, because it doesn't matter why the connection has ended.
   socket.on('error', () => {})
   return new Promise((resolve) => socket.once('close', () => resolve(wasThere)))
 }

@@ -4,35 +4,35 @@ import type { Session } from './chromium'
 import type { ShownPage } from './shown-pages'
 
 export interface SiteOptions {
-  /** Whether a page may take the place of the one before. */
+  /** Whether the window may go to this address. */
   shows(address: string): boolean
-  /** Whether a page counts although its certificate doesn't. */
+  /** Whether a page may be shown although its certificate is invalid. */
   trusts(address: string): boolean
 }
 
-/** The document that a message came from. */
+/** A document that can send and receive messages. */
 export interface Speaker {
-  /** Like "https://web.example", or "://" where a page has none. */
+  /** Origin of the document, such as "https://web.example". It's "://" for a page without one. */
   readonly origin: string
-  /** Not in a frame of the page. */
+  /** Whether the document is the page itself, not a frame in it. */
   readonly isTop: boolean
-  /** Calls `glimmerFennTold(text)` there. Nobody hears it once the document has gone. */
+  /** Calls `glimmerFennTold(text)` in the document. Does nothing once the document has gone. */
   tell(text: string): void
 }
 
 export interface SiteEvents {
-  /** What a start script has posted; nobody when the document has gone meanwhile. */
+  /** A start script has called `post(value)`. `from` is `undefined` if the document has gone meanwhile. */
   message: [value: unknown, from: Speaker | undefined]
-  /** A document has gone with all that ran in it. */
+  /** A document and all scripts in it have gone. */
   gone: [speaker: Speaker]
-  /** Another page is there. */
+  /** The window shows another page. */
   arrived: [address: string]
   failed: [address: string, error: string]
-  /** The page wanted to leave for this address, and stays. */
+  /** The page tried to go to this address and was stopped. */
   left: [address: string]
 }
 
-/** Follows the pages from elsewhere that fill a whole window: who speaks there, and where they lead. */
+/** Watches a window that only shows pages from other sites: receives messages of their documents and checks where links lead. */
 export class Site extends EventEmitter<SiteEvents> {
   readonly #options: SiteOptions
   #target: string | undefined
@@ -45,7 +45,7 @@ export class Site extends EventEmitter<SiteEvents> {
     page.then((page) => this.#watch(page)).catch(() => {})
   }
 
-  /** For the window, which hears of all requests for pages. False: not this one's. */
+  /** Called by the window for each request for a page. Returns false if the request isn't for the page of this site. */
   takesRequest(session: Session, request: Protocol.Fetch.RequestPausedEvent): boolean {
     const { requestId, frameId, responseErrorReason, responseStatusCode } = request
     const { url } = request.request
@@ -63,7 +63,7 @@ export class Site extends EventEmitter<SiteEvents> {
     this.#target = target
     session.on('Runtime.executionContextCreated', ({ context }) => {
       const { id, origin, uniqueId: uniqueContextId, auxData } = context
-      // Numbers begin anew with each process of the page, and an answer mustn't reach the next document.
+      // The `id` of a context is used again when the page gets a new process. With the unique id, no answer reaches the next document.
       const tell = (text: string) =>
         session.tell('Runtime.evaluate', { expression: `glimmerFennTold(${JSON.stringify(text)})`, uniqueContextId })
       if (auxData?.isDefault) this.#speakers.set(id, { origin, isTop: auxData.frameId === target, tell })
@@ -77,7 +77,7 @@ export class Site extends EventEmitter<SiteEvents> {
     )
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId) return
-      // The browser shows a page of its own then.
+      // The page couldn't be loaded, and the browser shows its own error page.
       if (frame.unreachableUrl) this.emit('failed', frame.unreachableUrl, this.#error)
       else this.emit('arrived', frame.url)
     })

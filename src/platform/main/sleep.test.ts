@@ -3,7 +3,7 @@ import { watchSleep } from './sleep'
 
 afterEach(() => vi.useRealTimers())
 
-test('a computer has slept when its own time went on far longer than a timer, whatever its clock says', () => {
+test('sleep is recognised by a jump of the uptime, and setting the clock has no effect', () => {
   vi.useFakeTimers()
   const woke = vi.fn()
   let seconds = 1000

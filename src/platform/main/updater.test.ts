@@ -77,7 +77,7 @@ test('a new version is downloaded once, and the application starts again when it
   expect(relaunch).toHaveBeenCalledTimes(1)
 })
 
-test('nothing that the maker did not sign is unpacked', async () => {
+test('an update that the maker has not signed is not unpacked', async () => {
   offer({}, generateKeyPairSync('ed25519').privateKey)
   await expect(updater().updater.check()).rejects.toThrow('signature')
   offer({ feed: 'latest-other' })

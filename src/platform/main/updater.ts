@@ -18,15 +18,15 @@ interface UpdaterEvents {
 }
 
 interface UpdaterSettings {
-  /** The folder of the feed. Without it there are no updates. */
+  /** Address of the folder that contains the feed. If it's empty, there are no updates. */
   address: string
-  /** An Ed25519 key: the Base64 of its DER form. */
+  /** The Ed25519 key that verifies the feed, as Base64 of its DER form. */
   publicKey: string
 }
 
 /**
- * `<address>/<channel>-<system>-<architecture>.json`. The signature covers the text of `update`, and with its hash the archive,
- * so nobody but the maker can offer an old version as a new one or a foreign archive.
+ * Content of `<address>/<channel>-<system>-<architecture>.json`. The signature covers the text `update`, which includes the archive's
+ * hash. So only the maker can offer updates, and no old version can be passed off as a new one.
  */
 interface Feed {
   update: string
@@ -34,10 +34,10 @@ interface Feed {
 }
 
 interface Update {
-  /** The name of the feed that it belongs to. */
+  /** Name of the feed that the update belongs to, such as "latest-linux-x64". */
   feed: string
   version: string
-  /** An archive of the application's folder, relative to the feed. */
+  /** Path of the archive that contains the application's folder, relative to the feed. */
   file: string
   size: number
   sha512: string
@@ -61,7 +61,7 @@ export class Updater extends EventEmitter<UpdaterEvents> {
     this.#channel = name
   }
 
-  /** Completes when it's clear whether there's a new version. Its download goes on. */
+  /** Looks for a new version. Completes when it's clear whether there is one. The download goes on after that. */
   async check(): Promise<void> {
     const update = this.settings.address && this.application.packaged ? await this.#find() : undefined
     if (!update || this.versions.hasFailed(update.version)) return void this.emit('none')
@@ -84,7 +84,7 @@ export class Updater extends EventEmitter<UpdaterEvents> {
       )
   }
 
-  /** Completes when the application ends, or when something refused that. Its next start is one of the new version. */
+  /** Quits the application; its next start runs the new version. Also completes if a window refused to close. */
   async quitAndInstall(relaunch: boolean): Promise<void> {
     const startAgain = () => relaunch && this.application.relaunch()
     this.application.once('will-quit', startAgain)

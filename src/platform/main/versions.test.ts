@@ -15,7 +15,7 @@ afterEach(() => rmSync(base, { recursive: true }))
 const opensWindow = "process.send('settled', () => process.disconnect())"
 const fails = 'process.exit(1)'
 
-/** A version that writes its name and its arguments down when it starts, and then does something. */
+/** Creates a version that logs its name and arguments when it starts, and then runs the code `does`. */
 function bring(version: string, does: string) {
   const place = join(folder, version)
   mkdirSync(place, { recursive: true })
@@ -26,22 +26,19 @@ function bring(version: string, does: string) {
 const started = () => readFileSync(join(base, 'started'), 'utf8')
 const versions = (running: string, place = '/installed') => new Versions(folder, running, [join(place, 'program'), join(place, 'main.js')])
 
-test.skipIf(process.platform === 'win32')(
-  'The newest version takes over with the arguments, or the next one when it ends too soon',
-  async () => {
-    bring('1.9.0.0', opensWindow)
-    bring('1.10.0.0', opensWindow)
-    bring('1.11.0.0', fails)
-    // The system can't even try to start this one.
-    writeFileSync(join(folder, '1.12.0.0'), '')
-    expect(await versions('1.8.0.0').handOver(['--devtools', 'x'])).toBe(true)
-    expect(started()).toBe('1.11.0.0 --devtools,x;1.10.0.0 --devtools,x;')
-    expect(await versions('1.12.0.0').handOver([])).toBe(false)
-  },
-)
+test.skipIf(process.platform === 'win32')('the newest version is started with the arguments, or the next one if it fails', async () => {
+  bring('1.9.0.0', opensWindow)
+  bring('1.10.0.0', opensWindow)
+  bring('1.11.0.0', fails)
+  // This version can't be started, because it's an empty file instead of a folder.
+  writeFileSync(join(folder, '1.12.0.0'), '')
+  expect(await versions('1.8.0.0').handOver(['--devtools', 'x'])).toBe(true)
+  expect(started()).toBe('1.11.0.0 --devtools,x;1.10.0.0 --devtools,x;')
+  expect(await versions('1.12.0.0').handOver([])).toBe(false)
+})
 
 test.skipIf(process.platform === 'win32')(
-  'What failed is not started again once the version before has its first window, which also tidies up',
+  'once an older version has its first window, newer ones that failed are banned and leftovers deleted',
   async () => {
     bring('1.8.0.0', opensWindow)
     bring('1.13.0.0', fails)
@@ -57,7 +54,7 @@ test.skipIf(process.platform === 'win32')(
   },
 )
 
-test.skipIf(process.platform === 'win32')('A version that has worked before is banned only when it fails twice in a row', async () => {
+test.skipIf(process.platform === 'win32')('a version that has worked before is banned only when it fails twice in a row', async () => {
   bring('1.10.0.0', fails)
   const startOldOne = async () => {
     const old = versions('1.9.0.0')

@@ -3,32 +3,35 @@ import { existsSync, readdirSync } from 'node:fs'
 import { mkdir, mkdtemp, rename, rm, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 
-/** What a program tells the newer version that it starts. */
+/** What a running version passes to the newer version that it starts. */
 interface HandOver {
   /** The command that starts the installed program. */
   installed: readonly string[]
-  /** Even newer versions that ended before their first window. */
+  /** Even newer versions that ended before they had opened a window. */
   failed: readonly string[]
 }
 
 const variable = 'GF_HAND_OVER'
 const given: Partial<HandOver> = JSON.parse(process.env[variable] ?? '{}')
-// It's for this process, not for those that it starts.
+// The variable is only for this process. Processes that it starts must not inherit it.
 delete process.env[variable]
 
 const ownCommand = process.argv.slice(0, 2)
 
-/** Starts the application: the program that was installed, whichever version of it runs. It may have been removed since. */
+/**
+ * The command that starts the application. It starts the originally installed program, whichever version runs
+ * now, unless that program has been removed.
+ */
 export const startCommand = given.installed?.every((file) => existsSync(file)) ? given.installed : ownCommand
 
 const arriving = 'arriving-'
 const failure = '.failed'
-/** Lies in the folder of a version that has had a window. */
+/** Name of a file in a version's folder. The file exists if that version has ever opened a window. */
 const proof = 'proven'
 
 /**
- * The versions that updates brought. They lie side by side in a folder of the member's, each complete, so nothing is ever replaced:
- * at its start the application looks for the newest and hands over to it.
+ * The versions that updates have downloaded. Each is complete in a folder of its own, so files are never replaced. When the application
+ * starts, it looks for the newest version and lets that one run instead.
  */
 export class Versions {
   readonly #failed = new Set(given.failed)
@@ -37,27 +40,30 @@ export class Versions {
   constructor(
     private readonly folder: string,
     readonly running: string,
-    /** What starts the running version: its program, and what stands before the user's arguments. */
+    /** Command that starts the running version, without the user's arguments. */
     private readonly command: readonly string[] = ownCommand,
   ) {}
 
-  /** True when a newer version has taken over, which can be known when it has its first window. Then this process is done. */
+  /**
+   * Starts the newest version that works. Returns true when that one has opened its first window; this
+   * process can then end. False if there is none.
+   */
   async handOver(argv: readonly string[]): Promise<boolean> {
     while (true) {
       const next = this.#newest()
       if (!next) return false
-      // Some failures are thrown at once, such as a program that a virus scanner keeps from starting.
+      // Some failures are thrown at once, for example if a virus scanner blocks the program.
       if (await this.#start(next, argv).catch(() => false)) return true
       this.#failed.add(next)
     }
   }
 
-  /** Whether the version that started this one still waits for its first window, and takes over again if there will be none. */
+  /** Whether an older version has started this one and still waits for its first window. If this one fails, the older version continues. */
   get isOnTrial() {
     return given.installed !== undefined && process.connected
   }
 
-  /** From now on this version is on its own: the one that started it is done. */
+  /** Tells the older version that started this one that it works. The older process can then end. */
   async endTrial() {
     if (!this.isOnTrial) return
     await new Promise((resolve) => process.send!('settled', resolve))
@@ -65,14 +71,15 @@ export class Versions {
   }
 
   /**
-   * The running version has its first window. What is older goes, and newer ones that failed are not started again: `log` hears of
-   * them. One that has worked before gets another chance, because the installed program in its place may be years old.
+   * Call this when the running version has opened its first window. Deletes older versions, and marks newer ones that failed so that
+   * they aren't started again. A newer version that has worked before gets another chance, because the installed program may be years
+   * old. `log` receives a text for each failure.
    */
   async settle(log: (text: string) => void) {
     if (this.#isSettled) return
     this.#isSettled = true
     void this.endTrial()
-    // Only what an update brought has such a folder.
+    // Failures are ignored, because only versions from updates have such a folder, not the installed program.
     await writeFile(join(this.folder, this.running, proof), '').catch(() => {})
     for (const version of this.#failed) {
       const proven = join(this.folder, version, proof)
@@ -86,18 +93,18 @@ export class Versions {
     }
     const own = basename(dirname(this.command[0]!))
     const isNeeded = (name: string) => name === own || (isNewer(name.replace(failure, ''), this.running) && !this.hasFailed(name))
-    // On Windows an older version's last processes may still hold their files. What stays goes after the next start.
+    // On Windows, processes of an older version may still have its files open. What can't be deleted now is deleted after the next start.
     const patience = { recursive: true, force: true, maxRetries: 5, retryDelay: 1000 }
     const rest = this.#names().filter((name) => !isNeeded(name))
     await Promise.allSettled(rest.map((name) => rm(join(this.folder, name), patience)))
   }
 
-  /** Whether there's no use in fetching it. */
+  /** Whether the version has failed before, so that it shouldn't be downloaded. */
   hasFailed(version: string) {
     return existsSync(join(this.folder, version + failure))
   }
 
-  /** Has a version written to a folder. It gets its name when it's whole, so an interrupted one is never started. */
+  /** Adds a version. `write` fills a temporary folder, which is renamed when it's complete. So an incomplete version is never started. */
   async add(version: string, write: (folder: string) => Promise<void>) {
     const place = join(this.folder, version)
     if (existsSync(place)) return
@@ -121,28 +128,28 @@ export class Versions {
       .reduce<string | undefined>((newest, name) => (newest && isNewer(newest, name) ? newest : name), undefined)
   }
 
-  /** False when it ended in failure before its first window. */
+  /** Starts a version. Returns false if it ended with an error before its first window. */
   async #start(version: string, argv: readonly string[]): Promise<boolean> {
     const [program, main] = this.command as [string, string]
     const root = dirname(program)
     const at = (file: string) => join(this.folder, version, file.slice(root.length))
     const handOver: HandOver = { installed: startCommand, failed: [...this.#failed] }
     const child = spawn(at(program), [at(main), ...argv], {
-      // It lives on when this process ends.
+      // The new process keeps running when this one ends.
       detached: true,
       stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
       env: { ...process.env, [variable]: JSON.stringify(handOver) },
     })
     return new Promise((resolve) => {
       child.once('message', () => resolve(true))
-      // It ends well when an application runs already, which has its arguments then.
+      // The new process also exits with code 0 if the application already runs and has received its arguments.
       child.once('exit', (code) => resolve(code === 0))
       child.once('error', () => resolve(false))
     })
   }
 }
 
-/** Whether the first of two versions is the newer one. */
+/** Whether `version` is newer than `than`. For example, 1.10.0.0 is newer than 1.9.0.0. */
 export function isNewer(version: string, than: string) {
   const [ours, theirs] = [version, than].map((text) => text.split('.').map(Number))
   const differs = ours!.findIndex((number, at) => number !== theirs![at])

@@ -8,36 +8,39 @@ import type { ShownPage } from './shown-pages'
 type Paused = Protocol.Fetch.RequestPausedEvent
 
 export interface ViewOptions {
-  /** The name of the frame in the window's page. */
+  /** The `name` of the frame in the window's page. */
   frame: string
-  /** Whose pages get the start script and may ask, like "https://web.example". */
+  /** Origin of the pages that get the start script and may call `ask`, such as "https://web.example". */
   origin: string
-  /** Runs before the page's own scripts. There `ask(value)` brings the value to `answer`, and completes when that has. */
+  /** Code that runs before the page's own scripts. There, `ask(value)` calls `answer` with the value and completes when `answer` has. */
   startScript: string
   answer(question: unknown): unknown
-  /** Whether a page may follow on another inside the frame. All others are told by 'open'. */
+  /** Whether a link may lead to this address inside the frame. Other addresses are reported by the event 'open'. */
   shows(address: string): boolean
-  /** Whether a page gets this address as a window of its own, which can talk to it. */
+  /** Whether the page may open this address in a new window and communicate with it. */
   letsOpen(address: string): boolean
 }
 
 export interface ViewEvents {
-  /** The page wanted to leave for this address, or to open it. */
+  /** The page tried to go to this address or to open it. That was refused. */
   open: [address: string]
-  /** A page didn't load, in the frame or in one below it. `isGone`: the frame has none now, but what tells of the error. */
+  /** A page in the frame, or in a frame inside it, didn't load. `isGone`: the frame now shows only an error page. */
   failed: [address: string, error: string, isGone: boolean]
-  /** The page's process has ended by itself. */
+  /** The page's process has crashed. */
   crashed: []
 }
 
-/** A web page from elsewhere in a frame of a window's page. It has a process of its own, no machine, and can't touch our page. */
+/**
+ * A web page of another site in a frame of a window's page. It runs in its own process, can't use
+ * `machine` and can't access the page around it.
+ */
 export class View extends EventEmitter<ViewEvents> {
   readonly #page: Promise<ShownPage>
   readonly #options: ViewOptions
-  /** The frame's, while its page is there. */
+  /** Session of the frame while it shows a page. */
   #session: Session | undefined
   #frameId: string | undefined
-  /** What was loaded last. Its headers go to no other address. */
+  /** Address and headers of the last call of `load`. The headers are sent to no other address. */
   #given: { address: string; headers: Record<string, string> } | undefined
   #refuse: ((error: Error) => void) | undefined
 
@@ -48,7 +51,7 @@ export class View extends EventEmitter<ViewEvents> {
     page.then((page) => this.#watch(page)).catch(() => {})
   }
 
-  /** Completes when the page has loaded. An earlier load ends with it. */
+  /** Loads a page into the frame. Completes when the page has loaded. An earlier call that hasn't completed fails. */
   async load(address: string, headers: Record<string, string> = {}) {
     const page = await this.#page
     this.#refuse?.(new Error('Another page was loaded'))
@@ -59,13 +62,13 @@ export class View extends EventEmitter<ViewEvents> {
     await Promise.race([refused, this.#show(page, address)])
   }
 
-  /** Takes the page out of the frame. */
+  /** Removes the page from the frame. */
   async clear() {
     this.#refuse?.(new Error('The page was taken away'))
     await this.#show(await this.#page, 'about:blank')
   }
 
-  /** The value of an expression in the page. */
+  /** Runs code in the page and returns its value. */
   async evaluate(code: string): Promise<any> {
     if (!this.#session) throw new Error('There is no page')
     const options = { awaitPromise: true, returnByValue: true, userGesture: true }
@@ -80,7 +83,10 @@ export class View extends EventEmitter<ViewEvents> {
     await browser.send('Target.openDevTools', { targetId: this.#frameId })
   }
 
-  /** For the session of the window's page, on which a frame's first page is asked for. False: not this view's. */
+  /**
+   * Called by the window, as requests for a frame's first page arrive at the session of the window's page. Returns
+   * false if the request isn't for this view.
+   */
   takesRequest(session: Session, request: Paused): boolean {
     if (request.frameId !== this.#frameId || request.resourceType !== 'Document') return false
     void this.#respond(session, request).catch(() => {})
@@ -120,7 +126,7 @@ export class View extends EventEmitter<ViewEvents> {
     void session.gone.then(() => {
       if (this.#session === session) this.#session = undefined
     })
-    /** The top page's own, and not those of frames in it. */
+    /** Ids of the script contexts of the frame's page itself, without those of frames inside it. */
     const contexts = new Set<number>()
     session.on('Runtime.executionContextCreated', ({ context }) => {
       if (context.origin === origin && context.auxData?.frameId === this.#frameId && context.auxData?.isDefault) contexts.add(context.id)
@@ -133,7 +139,7 @@ export class View extends EventEmitter<ViewEvents> {
       session.tell('Runtime.evaluate', { expression: `glimmerFennAnswered(${Number(id)})`, contextId })
     })
     session.on('Fetch.requestPaused', (request) => void this.#respond(session, request).catch(() => {}))
-    // The session goes on with the next page.
+    // The session stays open after a crash and continues with the next page.
     session.on('Inspector.targetCrashed', () => this.emit('crashed'))
     session.tell('Inspector.enable')
     session.tell('Runtime.enable')
@@ -143,10 +149,10 @@ export class View extends EventEmitter<ViewEvents> {
     this.#guard(page, session)
   }
 
-  /** For the frames in the page too, whose sites may have processes of their own. */
+  /** Watches a frame, and also the frames in it, which may have processes of their own. */
   #guard(page: ShownPage, session: Session) {
     session.on('Page.windowOpen', ({ url, windowFeatures }) => {
-      // What isn't to be a window of its own would be a tab, with all bars.
+      // A page that asks for a toolbar wants an ordinary tab, not a window of its own.
       const mayStay = !windowFeatures.includes('toolbar') && this.#options.letsOpen(url)
       page.asksFor(url, mayStay)
       if (!mayStay && !this.#options.shows(url)) this.emit('open', url)
@@ -157,13 +163,13 @@ export class View extends EventEmitter<ViewEvents> {
       source: `(${keepPage})(${import.meta.env.MODE === 'release'});(${keepFocus})()`,
     })
     attachToFrames(session)
-    // It was halted so that we miss nothing of it.
+    // The frame was halted at its start, so that none of its events is missed.
     session.tell('Runtime.runIfWaitingForDebugger')
   }
 
   async #respond(session: Session, { requestId, request, frameId, responseErrorReason, responseStatusCode }: Paused) {
     const isTop = frameId === this.#frameId
-    // What a server says in place of the page is as little use as what the browser would say.
+    // An error page of the server is as useless to the member as one of the browser. Both count as failed.
     const error = responseErrorReason ?? (isTop && (responseStatusCode ?? 0) >= 400 ? `status ${responseStatusCode}` : undefined)
     if (error) {
       this.emit('failed', request.url, error, isTop && error !== 'Aborted')
@@ -181,18 +187,18 @@ export class View extends EventEmitter<ViewEvents> {
   }
 }
 
-/** The pages of frames, as they are asked for and as they come. */
+/** Patterns for `Fetch.enable`: every page that is requested, once before the request is sent and once when its response arrives. */
 export const framedPages = (['Request', 'Response'] as const).map((requestStage) => ({
   urlPattern: '*',
   resourceType: 'Document' as const,
   requestStage,
 }))
 
-/** Only frames of another site are told: they have processes of their own. */
+/** Opens a session for each frame of another site. Frames of the same site have no process of their own and get none. */
 const attachToFrames = (session: Session) =>
   session.tell('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'iframe' }] })
 
-/** In the frame's top page only, and only for pages of that origin. */
+/** Wraps the start script so that it runs with the function `ask`, and only in the frame's top page if that comes from `origin`. */
 const withAsk = (script: string, origin: string) => `{
   const send = globalThis.glimmerFennAsk
   delete globalThis.glimmerFennAsk

@@ -1,9 +1,9 @@
-// Started by `x-windows.ts`.
+// The program of the thread that talks to the X server. `x-windows.ts` starts it.
 import { parentPort } from 'node:worker_threads'
 import { Link } from '../link'
 import { xCalls } from './x11'
 
-// One failure doesn't end everything else: without this thread no window could be shown any more.
+// An uncaught error is logged and doesn't end the thread, because without it no window could be shown any more.
 process.on('unhandledRejection', (reason) => console.error('Unhandled rejection:', reason))
 process.on('uncaughtException', (error) => console.error('Unhandled exception:', error))
 

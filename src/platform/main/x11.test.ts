@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { otherProgram } from '../../../tests/other-program'
 import { concealNext, reveal, setBoxes, setFrame, setInTaskbar, setOnTop } from './x11'
 
-test.runIf(process.platform === 'linux')('a text lies above other windows, and the mouse reaches what is beneath it', async () => {
+test.runIf(process.platform === 'linux')('a window stays on top, and clicks outside its boxes reach the window beneath', async () => {
   const { open, clickOn, states, makeWhole, isCut } = await otherProgram()
   const came = vi.fn()
   await concealNext(process.pid, false, came)
@@ -16,7 +16,7 @@ test.runIf(process.platform === 'linux')('a text lies above other windows, and t
   await setFrame(text, false)
   await expect.poll(() => states(text)).toEqual(expect.arrayContaining(['_NET_WM_STATE_ABOVE', '_NET_WM_STATE_SKIP_TASKBAR']))
   const beneath = await open(1600, 1000)
-  // The window manager takes a moment to follow each change.
+  // The window manager takes a moment for each change, so clicks are repeated.
   const pressed = (x: number) => expect.poll(() => clickOn(text, x, 50))
   await pressed(50).toBe(text)
 
@@ -27,7 +27,7 @@ test.runIf(process.platform === 'linux')('a text lies above other windows, and t
   await setBoxes(text, boxes)
   await pressed(50).toBe(beneath)
 
-  // The browser does this when the window's size or state changes.
+  // The browser restores the full shape like this when the window's size or state changes.
   makeWhole(text)
   await expect.poll(() => isCut(text)).toBe(true)
   expect(await clickOn(text, 50, 50)).toBe(beneath)

@@ -1,20 +1,20 @@
 import type { Clock } from '../../core/clock'
 
-/** When a beat was due to the process that beats, however late it's worked on. */
+/** The time at which a timer's beat was due, however late the beat is handled. */
 export interface Moment {
-  /** Milliseconds that nobody can set, unlike the date. Only differences mean something. */
+  /** Milliseconds of a clock that can't be set, unlike the date. Only the difference between two values has a meaning. */
   readonly running: number
-  /** Milliseconds since 1970. */
+  /** Date and time in milliseconds since 1970. */
   readonly date: number
 }
 
-/** A timer that keeps its pace in a minimised window, where the browser may slow down the page's own to one beat a minute. */
+/** A timer that is also exact in a minimised window. There the browser may slow down a page's own timers to one call a minute. */
 export interface Beats {
-  /** The first comes at once, the others after so many milliseconds each. Answers a function that ends them. */
+  /** Calls `beat` at once, and then each time after `every` milliseconds. Returns a function that stops the timer. */
   start(every: number, beat: (at: Moment) => void): Promise<() => void>
 }
 
-/** Those of a page come from its Node process, in order with all else that it hears from there. */
+/** The timer of a Node process. A page uses that of its Node process, so beats arrive in order with everything else from there. */
 export const beats: Beats = {
   async start(every, beat) {
     const tell = () => beat({ running: performance.now(), date: Date.now() })
@@ -27,7 +27,7 @@ export const beats: Beats = {
   },
 }
 
-/** For tests, and for programs that play an hour within seconds: their clock goes on when it's told. */
+/** A timer that follows `clock` instead of real time. For tests, and for programs that simulate an hour of riding within seconds. */
 export const beatsBy = (clock: Clock): Beats => ({
   async start(every, beat) {
     const next = () => {

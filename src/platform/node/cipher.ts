@@ -7,16 +7,16 @@ import { createGunzip, createGzip, gunzip, gzip } from 'node:zlib'
 import { replaceFile } from './files'
 
 /**
- * Protects bytes with a pass phrase: 16 random bytes, then AES-256-CBC. Members have years of files in this form, and the
- * key is made from the phrase as it was made for the first of them.
+ * Encrypts bytes with a pass phrase: 16 random bytes, then AES-256-CBC. Members have files of many years in this format, so neither it
+ * nor the way in which the key is made from the phrase may change.
  */
 export interface Cipher {
   decrypt(bytes: Uint8Array, passPhrase: string): Promise<Uint8Array>
-  /** Compresses first. */
+  /** Compresses the bytes, then encrypts them. */
   pack(bytes: Uint8Array, passPhrase: string): Promise<Uint8Array>
-  /** Fails on a wrong phrase and on damage. */
+  /** Decrypts and decompresses bytes that `pack` has returned. Fails if the pass phrase is wrong or the bytes are damaged. */
   unpack(bytes: Uint8Array, passPhrase: string): Promise<Uint8Array>
-  /** In place. A file that can't be packed or unpacked stays as it was. */
+  /** Replaces a file by its packed content. If `packFile` or `unpackFile` fails, the file stays as it was. */
   packFile(path: string, passPhrase: string): Promise<void>
   unpackFile(path: string, passPhrase: string): Promise<void>
 }
@@ -24,7 +24,7 @@ export interface Cipher {
 const algorithm = 'aes-256-cbc'
 const vectorLength = 16
 
-/** The `cipher` of a process's `machine`. */
+/** Implements `machine.cipher` in a Node process. */
 export const cipher: Cipher = {
   decrypt: async (bytes, passPhrase) => decrypt(bytes, passPhrase),
 

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { thisComputer } from './computer'
 
-test('a program starts by its whole path, without arguments or a shell', async () => {
+test('a program is started by its absolute path, without arguments or a shell', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'program-'))
   onTestFinished(() => rm(folder, { recursive: true }))
   const program = join(folder, 'a program; exit')

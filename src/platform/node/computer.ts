@@ -4,23 +4,24 @@ import * as os from 'node:os'
 import { isAbsolute, join } from 'node:path'
 import { promisify } from 'node:util'
 
-/** What this computer is and what runs on it. */
+/** Facts about this computer and what is installed on it. */
 export interface Computer {
   readonly platform: string
-  /** The system's own name for itself, like "Linux" or "Windows_NT". */
+  /** Name of the operating system, such as "Linux" or "Windows_NT". */
   readonly system: string
   readonly release: string
   readonly architecture: string
   readonly name: string
-  /** The version of Node.js, which runs everything but the screens. */
+  /** The version of Node.js that runs all processes except pages. */
   readonly node: string
-  /** Does Windows serve Bluetooth LE itself? Fails on other systems. */
+  /** Whether Windows itself can use Bluetooth LE. Fails on other systems. */
   hasWindowsBluetooth(): Promise<boolean>
-  /** What Windows' own program for it prints of a part of the registry. Fails on other systems. */
+  /** Reads a part of the Windows registry, as text in the format of the program `reg`. Fails on other systems. */
   registryText(part: RegistryPart): Promise<string>
   /**
-   * Starts an installed program, or opens an application of macOS. It gets no arguments, and outlives this one. The path is a whole
-   * one: Windows would look for others in the current folder first. Nobody hears whether something is there.
+   * Starts an installed program, or opens an application of macOS. It gets no arguments and keeps running when this application
+   * ends. `path` must be absolute, because Windows would look for other programs in the current folder first. If there is no
+   * program at `path`, no error is reported.
    */
   startProgram(path: string): Promise<void>
 }
@@ -29,15 +30,15 @@ export type RegistryPart = keyof typeof registryQueries
 
 const uninstallKey = 'Microsoft\\Windows\\CurrentVersion\\Uninstall'
 
-/** Whole commands: nothing from outside may become part of one. */
+/** Arguments of `reg query`. They are fixed, so that no text from outside can become part of a command. */
 const registryQueries = {
   software: ['HKLM\\Software'],
   installedPrograms: [`HKLM\\Software\\${uninstallKey}`, '/s'],
-  /** Of a 64-bit system, which keeps these apart. */
+  /** Programs for 32-bit Windows. 64-bit Windows lists them separately. */
   installed32BitPrograms: [`HKLM\\Software\\WOW6432Node\\${uninstallKey}`, '/s'],
 }
 
-/** The `computer` of a process's `machine`. */
+/** Implements `machine.computer` in a Node process. */
 export const thisComputer: Computer = {
   platform: process.platform,
   system: os.type(),
@@ -50,7 +51,7 @@ export const thisComputer: Computer = {
   async registryText(part) {
     if (process.platform !== 'win32') throw new Error('Only Windows has a registry')
     const program = join(process.env.SystemRoot ?? 'C:\\Windows', 'System32', 'reg.exe')
-    // Computers with many programs have megabytes of them.
+    // On computers with many programs, the output has megabytes.
     const { stdout } = await run(program, ['query', ...registryQueries[part]], { windowsHide: true, maxBuffer: 2 ** 26 })
     return stdout
   },
@@ -63,7 +64,7 @@ export const thisComputer: Computer = {
   },
 }
 
-/** Who made the computer, and which it is. What it doesn't tell, or not to everyone, is empty. */
+/** Manufacturer, model and numbers of the computer. A value is empty if the system doesn't tell it, or only tells administrators. */
 export interface Inventory {
   manufacturer: string
   model: string
@@ -98,7 +99,10 @@ export async function inventory(): Promise<Inventory> {
 
 const run = promisify(execFile)
 
-/** Asks Windows Management Instrumentation. The texts are ours: nothing from outside may become part of the command. */
+/**
+ * Queries Windows Management Instrumentation. All arguments must be fixed texts, so that no text
+ * from outside can become part of the command.
+ */
 async function windowsObjects<Name extends string>(type: string, properties: Name[], condition?: string) {
   const filter = condition ? ` -Filter "${condition}"` : ''
   const command = `ConvertTo-Json -InputObject @(Get-CimInstance ${type}${filter} | Select-Object ${properties})`

@@ -4,38 +4,38 @@ import type { Duplex } from 'node:stream'
 import type { Options, ResponsePacket } from 'multicast-dns'
 import WebSocket from 'ws'
 
-/** A connection to another program or to a device in the network. */
+/** An open connection to a program or device, through the network or a serial port. */
 export interface Connection {
-  /** Completes when the data has left this computer's buffers, and fails when it can't. */
+  /** Completes when the data has left this computer's buffers. Fails if the data can't be sent. */
   send(data: string | Uint8Array): Promise<void>
   close(): void
 }
 
 export interface ConnectionEvents<Data> {
   data(data: Data): void
-  /** Once, also after `close`. */
+  /** Called once when the connection has closed, also after `close()`. */
   closed(): void
 }
 
-/** Something in the network that has told its name and address. */
+/** A service on the network that has announced its name and address. */
 export interface FoundService {
-  /** "Trainer._kind._tcp.local" */
+  /** Full name of the service, such as "Trainer._kind._tcp.local". */
   readonly name: string
   readonly address: string
-  /** Texts that it tells of itself, by their names in lower case. */
+  /** Properties that the service announces, by their names in lower case. */
   readonly texts: Readonly<Record<string, string>>
 }
 
-/** Where a device is plugged in that speaks byte after byte. */
+/** A serial port of this computer, to which a device may be connected. */
 export interface SerialPortInfo {
-  /** "COM3", "/dev/ttyACM0" */
+  /** Path that opens the port, such as "COM3" or "/dev/ttyACM0". */
   readonly path: string
   readonly manufacturer?: string
-  /** Four hexadecimal digits. */
+  /** USB id of the device's manufacturer: four hexadecimal digits. */
   readonly vendorId?: string
 }
 
-/** What we use of the package `serialport`. */
+/** The part of the package `serialport` that is used here. */
 export interface SerialPorts {
   readonly SerialPort: {
     list(): Promise<SerialPortInfo[]>
@@ -51,18 +51,21 @@ export interface SerialPorts {
   }
 }
 
-/** Connections of a page run through its Node process: so they arrive in order with all else that it hears from there. */
+/**
+ * Opens connections and finds devices. A page's connections run through its Node process, so their data arrives
+ * in order with everything else from there.
+ */
 export interface Connections {
   webSocket(address: string, events: ConnectionEvents<string>): Promise<Connection>
   tcp(host: string, port: number, events: ConnectionEvents<Uint8Array>): Promise<Connection>
-  /** Whoever answers within the time. The type is like "_kind._tcp.local". */
+  /** Searches the local network for services of a type such as "_kind._tcp.local". Returns those that answer within `milliseconds`. */
   findServices(type: string, milliseconds: number): Promise<FoundService[]>
-  /** Fails where the system can't tell. */
+  /** Lists the computer's serial ports. Fails if the system can't tell them. */
   serialPorts(): Promise<SerialPortInfo[]>
   serial(path: string, baudRate: number, events: ConnectionEvents<Uint8Array>): Promise<Connection>
 }
 
-/** Few processes use serial ports, so they load what serves them late. */
+/** Creates `machine.connections`. The package for serial ports is loaded when it's first used, because few processes need it. */
 export const connectionsWith = (loadSerialPorts: () => Promise<SerialPorts>): Connections => ({
   webSocket(address, events) {
     return new Promise((resolve, reject) => {
@@ -75,7 +78,7 @@ export const connectionsWith = (loadSerialPorts: () => Promise<SerialPorts>): Co
         })
       })
       socket.on('message', (data) => events.data(String(data)))
-      // Later ones are followed by its close.
+      // An error of an open socket is followed by a 'close' event, so `reject` has no effect then.
       socket.on('error', reject)
     })
   },
@@ -109,14 +112,14 @@ export const connectionsWith = (loadSerialPorts: () => Promise<SerialPorts>): Co
     const { SerialPort } = await loadSerialPorts()
     const port = new SerialPort({ path, baudRate, autoOpen: false })
     port.on('data', (data) => events.data(data))
-    // Those of an open port are followed by its close.
+    // An error of an open port is followed by a 'close' event.
     port.on('error', () => {})
     await new Promise<void>((resolve, reject) => port.open((error) => (error ? reject(error) : resolve())))
     port.once('close', () => events.closed())
     return {
       send: (data) =>
         new Promise((sent, failed) => {
-          // It would keep the data until it's opened again.
+          // A closed port would keep the data and send it when it's opened again.
           if (!port.isOpen) return failed(new Error(`${path} is closed`))
           port.write(data, (error) => (error ? failed(error) : sent()))
         }),
@@ -127,7 +130,10 @@ export const connectionsWith = (loadSerialPorts: () => Promise<SerialPorts>): Co
 
 export const connections = connectionsWith(() => import('serialport'))
 
-/** One question reaches the network of one address. Beside simulated radios real networks are none of our business. */
+/**
+ * IPv4 addresses of this computer, one for each network to search. With simulated radios
+ * (`GF_RADIO`), only this computer itself is searched.
+ */
 function searchedAddresses(): string[] {
   if (process.env.GF_RADIO) return ['127.0.0.1']
   const all = Object.values(networkInterfaces()).flatMap((addresses) => addresses ?? [])
@@ -135,11 +141,11 @@ function searchedAddresses(): string[] {
 }
 
 async function ask(address: string, type: string, milliseconds: number): Promise<FoundService[]> {
-  // Few processes search.
+  // Loaded only when needed, because few processes search the network.
   const { default: multicastDns } = await import('multicast-dns')
   return new Promise((resolve, reject) => {
     const found: FoundService[] = []
-    // Bound to the address alone it would hear no answers.
+    // A socket that is bound to a single address would receive no answers.
     const dns = multicastDns({ interface: address, bind: '0.0.0.0' } as Options)
     dns.on('response', (packet) => found.push(...servicesIn(packet, type)))
     dns.on('error', (error) => {

@@ -1,5 +1,6 @@
-// SQLite stops its thread for as long as it works, and a document's Node process also has rides to write and sensors to listen to.
-// So a thread of that process has the databases. Who works with them, the page or the role's program, has a link of its own to it.
+// SQLite blocks its thread while it works, but a document's Node process must also write rides and listen to sensors. So
+// databases are open in a separate thread of that process. The code that uses them, in the page or in the role's
+// program, has its own `Link` to this thread.
 import { once } from 'node:events'
 import { MessageChannel, type MessagePort, parentPort, Worker, workerData } from 'node:worker_threads'
 import { Link } from '../link'
@@ -9,7 +10,7 @@ import type { FromDatabase, ToDatabase } from './calls'
 
 const program = programPath('sqlite-thread')
 
-/** The process's end of the thread. */
+/** Starts and ends the database thread. Runs in the main thread of the same process. */
 export class DatabaseThread {
   readonly #worker: Worker
   #isEnding = false
@@ -18,16 +19,16 @@ export class DatabaseThread {
     const { port1, port2 } = new MessageChannel()
     linkOver(port1, main)
     this.#worker = new Worker(program, { workerData: port2, transferList: [port2] })
-    // What fails there is reported there. Without memory it ends, as any process does.
+    // Exceptions are logged in the thread and don't end it. If it ends nevertheless, for example without memory, the whole process ends.
     this.#worker.once('error', (error) => console.error('The thread of the databases has ended:', error))
     this.#worker.once('exit', () => this.#isEnding || process.exit(1))
   }
 
-  /** Both carry the texts of the link. */
+  /** `post` and `hear` carry the texts of a `Link` to and from the thread. */
   post = (text: string) => this.#worker.postMessage(text)
   hear = (listener: (text: string) => void) => this.#worker.on('message', listener)
 
-  /** Completes when what was asked until now is done and no file is open any more. */
+  /** Ends the thread. Completes when all earlier calls are done and all files are closed. */
   async end() {
     this.#isEnding = true
     this.#worker.postMessage(null)
@@ -35,9 +36,9 @@ export class DatabaseThread {
   }
 }
 
-/** The thread's program. What `open` opens can ask the main process for the right to write. */
+/** The main function of the database thread. `open` opens a file and can ask the main process for the right to write. */
 export function serveDatabases(open: (path: string, main: Pick<Machine, 'invoke'>) => SqliteFile) {
-  // As in the rest of the process, one failure doesn't end everything else.
+  // An uncaught error is logged and doesn't end the thread.
   process.on('unhandledRejection', (reason) => console.error('Unhandled rejection:', reason))
   process.on('uncaughtException', (error) => console.error('Unhandled exception:', error))
   const main = linkOver(workerData, {})

@@ -6,36 +6,39 @@ import type { Readable } from 'node:stream'
 import { finished, pipeline } from 'node:stream/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 
-/** Files and folders of this computer. An empty path is `root`, a relative one lies under it. */
+/** Files and folders of this computer. Relative paths start at `root`, and an empty path is `root` itself. */
 export interface Files {
   readonly root: string
   resolve(path: string): Promise<string>
-  /** Fails when nothing is there. */
+  /** Size, type and time of a file or folder. Fails if it doesn't exist. */
   stat(path: string): Promise<FileFacts>
   read(path: string, part?: Part): Promise<Uint8Array>
   readText(path: string, encoding?: Encoding, part?: Part): Promise<string>
-  /** Replaces the whole file. After a crash it holds either what was there before or all that is new. */
+  /** Replaces the whole file. After a crash, the file has either all of its old content or all of the new. */
   write(path: string, blocks: readonly Block[]): Promise<void>
   append(path: string, blocks: readonly Block[]): Promise<void>
-  /** To write it bit by bit: from its start ("w") or at its end ("a"). */
+  /** Opens a file for writing in several steps. "w" replaces its content, "a" appends to it. */
   open(path: string, mode: 'w' | 'a'): Promise<OpenFile>
-  /** Keeps the file's first `length` bytes. */
+  /** Keeps only the first `length` bytes of the file. */
   truncate(path: string, length: number): Promise<void>
   copy(from: string, to: string): Promise<void>
   rename(from: string, to: string): Promise<void>
   remove(path: string): Promise<void>
   makeFolder(path: string): Promise<void>
-  /** What lies in a folder, by name. */
+  /** Names of the files and folders in a folder. */
   names(folder: string): Promise<string[]>
-  /** All files of a folder and of those in it. `writable` leaves out what another program keeps to itself. */
+  /**
+   * Paths of all files in a folder and its subfolders. `writable` leaves out files that can't be opened for
+   * writing, because another program locks them.
+   */
   walk(folder: string, only?: 'writable'): Promise<string[]>
-  /** Writes an archive in the zip format. It gets its name when it's complete. Files that have gone meanwhile aren't in it. */
+  /** Writes a zip archive. The file `archive` appears when it's complete. Entries whose files no longer exist are left out. */
   pack(archive: string, entries: readonly PackedFile[]): Promise<void>
 }
 
 export interface PackedFile {
   path: string
-  /** In the archive, with "/" between folders. */
+  /** Path inside the archive, with "/" between folders. */
   name: string
 }
 
@@ -50,20 +53,20 @@ export interface Part {
 export interface FileFacts {
   isFile: boolean
   size: number
-  /** When content, name or rights changed last, in milliseconds since 1970. */
+  /** When the content, name or access rights last changed, in milliseconds since 1970. */
   changed: number
 }
 
 export interface OpenFile {
   write(block: Block): Promise<void>
-  /** Completes when what was written would outlast a power cut. */
+  /** Completes when all written data would survive a power cut. */
   flush(): Promise<void>
   close(): Promise<void>
 }
 
 export const resolveUnder = (root: string, path: string) => (isAbsolute(path) ? path : join(root, path))
 
-/** The `files` of a process's `machine`. */
+/** Implements `machine.files` in a Node process. */
 export function filesUnder(root: string): Files {
   const at = (path: string) => resolveUnder(root, path)
 
@@ -89,7 +92,8 @@ export function filesUnder(root: string): Files {
     readText: async (path, encoding, part) => (await read(path, part)).toString(encoding ?? 'utf8'),
     async write(path, blocks) {
       await fs.mkdir(dirname(at(path)), { recursive: true })
-      // Two may write the same file at once: the last one counts, and neither spoils the other's.
+      // Two calls may write the same file at once. Each has its own temporary file, so the last one wins
+      // and neither damages the other's content.
       const beside = `${at(path)}.${randomUUID()}.temp`
       await replaceFile(at(path), beside, (beside) => fs.writeFile(beside, blocks, { flush: true }))
     },
@@ -101,7 +105,7 @@ export function filesUnder(root: string): Files {
       await fs.mkdir(dirname(at(path)), { recursive: true })
       const file = await fs.open(at(path), mode)
       return {
-        // The system has the bytes before the call returns: a process that dies next still leaves its last words, and in order.
+        // Written synchronously: even if the process dies next, the system has all blocks in the right order.
         write: async (block) => appendFileSync(file.fd, block),
         flush: () => file.datasync(),
         close: () => file.close(),
@@ -129,7 +133,7 @@ export function filesUnder(root: string): Files {
 }
 
 async function writeArchive(path: string, entries: readonly PackedFile[]) {
-  // Few processes ever need it.
+  // Loaded only when needed, because few processes write archives.
   const { ZipFile } = await import('yazl')
   const zip = new ZipFile()
   const output = zip.outputStream as Readable
@@ -143,7 +147,7 @@ async function writeArchive(path: string, entries: readonly PackedFile[]) {
       })
       if (!file) continue
       const { mtime } = await file.stat()
-      // Without a size, as a log may grow while it's read.
+      // The file is added without its size, because a log may grow while it's read.
       content = file.createReadStream()
       zip.addReadStream(content, name, { mtime })
       await finished(content)
@@ -151,7 +155,7 @@ async function writeArchive(path: string, entries: readonly PackedFile[]) {
     zip.end()
   }
   try {
-    // A full disk ends the writing, and nobody reads the file that is being added.
+    // If writing fails, as on a full disk, `add()` never completes. `Promise.race` then ends with the error of `written`.
     await Promise.race([add(), written])
     await written
   } catch (error) {
@@ -162,7 +166,9 @@ async function writeArchive(path: string, entries: readonly PackedFile[]) {
   }
 }
 
-/** `write` flushes what it writes to the path beside the old file. Then that takes the old file's place at once. */
+/**
+ * Replaces a file in one step. `write` must write the new content to the path `beside` and flush it; that file is then renamed to `path`.
+ */
 export async function replaceFile(path: string, beside: string, write: (beside: string) => Promise<void>) {
   try {
     await write(beside)
@@ -173,14 +179,17 @@ export async function replaceFile(path: string, beside: string, write: (beside: 
   }
 }
 
-/** The same, done when it returns. */
+/** Replaces a file in one step, like `replaceFile`, but synchronously. */
 export function replaceFileSync(path: string, content: string | Uint8Array, mode?: number) {
   const beside = `${path}.new`
   writeFileSync(beside, content, { mode, flush: true })
   renameSync(beside, path)
 }
 
-/** Windows refuses while a virus scanner or an indexer looks at either file, which takes it some milliseconds. */
+/**
+ * Renames a file over another one. Windows refuses this for some milliseconds while a virus scanner or an
+ * indexer reads either file, so it's retried.
+ */
 async function moveOver(from: string, to: string) {
   for (let attempt = 1; ; attempt++) {
     try {

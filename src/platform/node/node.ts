@@ -25,18 +25,19 @@ interface DocumentProgram {
   members(base: MachineBase): ProcessMembers
 }
 
-/** The first program of every document's Node process. It runs the role's program, or serves the page that does. */
+/** The main function of every document's Node process. It runs the role's program, or serves the page that runs it. */
 export async function serveDocument({ programs, members }: DocumentProgram) {
   outliveReaders()
-  // As in a page, one failure doesn't end everything else: this process holds the database of a running ride.
+  // An uncaught error is logged and doesn't end the process, because it holds the database of a running ride.
   process.on('unhandledRejection', (reason) => isEnding || console.error('Unhandled rejection:', reason))
   process.on('uncaughtException', (error) => console.error('Unhandled exception:', error))
-  // Ctrl+C and a user who logs out reach all processes at once. The main process then ends the others in order.
+  // Ctrl+C and a logout send these signals to all processes at once. Only the main process reacts to
+  // them, and then ends the others in order.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => {})
 
   const pageOrigin = process.argv[3]
   const channels = new Channels()
-  /** What must be done before the process exits. All of it runs at once. */
+  /** Steps that must be completed before the process exits. All of them run at the same time. */
   const endSteps: (() => unknown)[] = []
   let isEnding = false
   let connected!: (page: Link<ToPage>) => void
@@ -64,15 +65,15 @@ export async function serveDocument({ programs, members }: DocumentProgram) {
     invoke: (channel: string, args: unknown[]) => main.call('invoke', channel, args),
   }
 
-  // It loads while the main process answers.
+  // The database thread loads while the main process answers the call `start`.
   const database = new DatabaseThread({ invoke: toMain.invoke })
   endSteps.push(() => database.end())
-  // It may have ended while this program loaded.
+  // The main process may have ended while this program was loading.
   if (!process.connected) endAlone()
   const start = await main.call('start').catch((error) => {
     if (!isEnding) throw error
   })
-  // The main process ended before it could answer, as without a browser. It has said why.
+  // The main process ended before it could answer, for example because there is no browser. It has reported the reason.
   if (!start) return
   const base = machineBase(start, channels, toMain)
   const own = members(base)
@@ -88,7 +89,7 @@ export async function serveDocument({ programs, members }: DocumentProgram) {
   const socket = await connection(pageOrigin, (address) => main.tell('listensAt', address))
   const fromPage: FromPage = { start: () => ({ start, members: own }), ...toMain }
   const link = new Link<ToPage>((text) => socket.send(text), fromPage, { methods: true })
-  // Between the page and the thread of its databases this process only passes on, in binary frames.
+  // Binary frames carry the calls between the page and the database thread. This process only passes them on.
   database.hear((text) => socket.send(Buffer.from(text)))
   socket.on('message', (data, isBinary) => {
     if (isBinary) database.post(String(data))
@@ -104,9 +105,9 @@ export async function serveDocument({ programs, members }: DocumentProgram) {
   function end() {
     if (isEnding) return
     isEnding = true
-    // In case that the main process is gone and can't do it. An exit would wait for a query that runs.
+    // Kills this process if it can't end in time and the main process is gone, too. `process.exit` would wait for a running query.
     setTimeout(() => process.kill(process.pid, 'SIGKILL'), endLimit)
-    // What arrived together with the news of the end is on its way now.
+    // Waits until messages that arrived together with the end have been handled.
     setImmediate(async () => {
       main.giveUp('The document has ended')
       await Promise.allSettled(endSteps.map(async (step) => step()))
@@ -116,8 +117,8 @@ export async function serveDocument({ programs, members }: DocumentProgram) {
 }
 
 /**
- * A program that hangs doesn't notice that the main process is gone, and could keep the database locked until the computer
- * is switched off. So a thread of its own looks after it.
+ * Kills this process soon after the main process has ended, even if its program hangs. Otherwise it could keep the database locked until
+ * the computer is switched off. The check runs in a separate thread.
  */
 function endWithMain() {
   const program = `setInterval(() => {
@@ -130,7 +131,7 @@ function endWithMain() {
   new Worker(program, { eval: true }).unref()
 }
 
-/** Waits for the one page that knows the key, then listens no more. */
+/** Completes when the page has connected. Only the page knows the random path, and no further connection is accepted. */
 function connection(origin: string, tell: (address: string) => void) {
   const path = `/${randomBytes(24).toString('hex')}`
   const server = new WebSocketServer({
@@ -150,7 +151,7 @@ function connection(origin: string, tell: (address: string) => void) {
   })
 }
 
-/** The `machine` of the main process and of tests, which have nobody above them to ask. */
+/** Creates the `machine` of the main process and of tests. They have no main process to send messages to. */
 export function standaloneMachine(members: MachineMembers, base: Partial<MachineBase> = {}): Machine {
   const alone = () => {
     throw new Error('Only documents have a main process to send to')

@@ -3,7 +3,7 @@ import { useMachine } from '../machine'
 import { Channels, machineBase, type Programs, runProgram } from '../machine-base'
 import type { FromPage, ToDatabase, ToPage } from '../node/calls'
 
-/** The page's first program: connects it to its Node process, then loads what the window's role shows. */
+/** The main function of every page. It connects the page to its Node process, then loads the program of the window's role. */
 export async function startPage(programs: Programs) {
   const channels = new Channels()
   const near: ToPage = { hear: channels.hear, ping: () => {} }
@@ -27,7 +27,7 @@ export async function startPage(programs: Programs) {
 }
 
 async function connect() {
-  // The page's own number, so that a page which is being replaced can't take the connection of the next.
+  // The number of this document. It makes sure that a page which is being replaced can't take the connection of the next page.
   const document = window.document.querySelector<HTMLMetaElement>('meta[name=document]')?.content
   const answer = await fetch(`/machine/${document}`, { method: 'POST' })
   if (!answer.ok) throw new Error('This page has no machine. Only pages that the application opened have one')
