@@ -1,18 +1,18 @@
 import { isFtpTestWorkout } from '../domain/ftp'
 import { MemberRole } from '../enums/member'
 
-/** The ride that has ended, and who rode it. */
+/** A finished ride and its rider, as far as the choice of the survey depends on them. */
 export interface RiddenWorkout {
   readonly member: { readonly id: number; hasRole(role: MemberRole): boolean } | null | undefined
   readonly workoutId: number | null
   readonly rideGuid: string | null | undefined
-  /** Missing while it isn't loaded. */
+  /** The ride's workout; undefined until it's loaded. */
   readonly workout: { readonly isWarmup: boolean | null } | null | undefined
-  /** It showed a new member the application. */
+  /** The short ride that introduces new members to the application. */
   readonly isIntroRide: boolean
 }
 
-/** Whether the survey after a ride is the one of the web service. Answers also what it was judged by, for the log. */
+/** Decides whether the web service's own survey follows the ride. Also returns the values that led to the decision, for the log. */
 export function postWorkoutEligibility({ member, workoutId, rideGuid = null, workout, isIntroRide }: RiddenWorkout) {
   const hasWebPostWorkoutFlowRole = member?.hasRole(MemberRole.WebPostWorkoutFlow) ?? false
   const isFtpTest = isFtpTestWorkout(workoutId)

@@ -13,7 +13,7 @@ import { finishedRide, flowServices, result, survey } from './test-flow'
 
 const settle = () => new Promise<void>((resolve) => setImmediate(resolve))
 
-/** A ride whose analysis has begun. `left` is what the player was asked for. */
+/** Ends a ride and starts its analysis. `left` lists the calls to the player. */
 async function endRide(ride: Partial<FinishedRide> = {}, world: Parameters<typeof flowServices>[0] = {}) {
   const surroundings = flowServices(world)
   const { clock, services } = surroundings
@@ -37,7 +37,7 @@ async function endRide(ride: Partial<FinishedRide> = {}, world: Parameters<typeo
   return { ...surroundings, flow, left, pass }
 }
 
-/** An answer of the web service that comes when the test says so. */
+/** An answer of the web service that the test resolves by hand. */
 function lateSurvey() {
   const asked: ((survey: RideSurvey | null) => void)[] = []
   return { asked, getSurveyForWorkout: () => new Promise<RideSurvey | null>((resolve) => asked.push(resolve)) }
@@ -64,7 +64,7 @@ test.each<[string, Partial<FinishedRide>, string | null, unknown[], number]>([
   expect(told).toEqual([['setting', 'needsAdaptation', true]])
 })
 
-test('Riders wait 15 seconds for their survey, and none of its failures holds them back', async () => {
+test('Riders wait at most 15 seconds for their survey, and no failure of it stops them', async () => {
   const { asked, getSurveyForWorkout } = lateSurvey()
   const { flow, lines, pass } = await endRide({}, { getSurveyForWorkout })
   await pass(14_999)
@@ -80,7 +80,7 @@ test('Riders wait 15 seconds for their survey, and none of its failures holds th
   expect(failing.flow.step).toBe('complete')
 })
 
-test('Who leaves a group is asked with the survey that came meanwhile, after one more try', async () => {
+test('A rider who leaves a group gets the survey that has arrived by then, after one retry', async () => {
   const { asked, getSurveyForWorkout } = lateSurvey()
   const leaveAfterRetry = async (answer: RideSurvey | null) => {
     const { flow, told, pass } = await endRide({ isGroupWorkout: true }, { getSurveyForWorkout })
@@ -103,7 +103,7 @@ test('Who leaves a group is asked with the survey that came meanwhile, after one
   expect(asked).toEqual([])
 })
 
-test('Members with the web survey are led to it, from a group when they leave', async () => {
+test("Members with the role for it get the web service's own survey; in a group, when they leave", async () => {
   const dispatched = [MessageType.SignalRMessage, { name: 'ShowPostWorkoutSurvey', params: { workoutRecordGuid: 'ride', workoutId: 12 } }]
   const member = { roles: [MemberRole.WebPostWorkoutFlow] }
   const { flow, left, told } = await endRide({}, member)
@@ -118,7 +118,7 @@ test('Members with the web survey are led to it, from a group when they leave', 
   expect(group.told.slice(1)).toEqual([dispatched])
 })
 
-test('An answer leads to the summary, which keeps the levels that it shows', async () => {
+test('An answer leads to the summary, and the levels shown there are stored', async () => {
   const { flow, told, pass, services } = await endRide()
   await pass(1000)
   if (flow.state?.step !== 'survey') throw new Error(`No survey, but ${flow.step}`)
@@ -155,7 +155,7 @@ test.each<[string, Partial<RideResult>, string | null, unknown[]]>([
   expect({ step: flow.step, left }).toEqual({ step, left: out })
 })
 
-test('Administrators can go through all steps of a ride of old, and leave no trace', async () => {
+test('Administrators can go through all steps of an old ride, and nothing is stored', async () => {
   const { clock, services, told } = flowServices()
   const flow = new PostWorkoutFlowViewModel(services, finishedRide)
   await flow.initPostWorkoutFlow()

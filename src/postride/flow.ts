@@ -24,28 +24,28 @@ import type { RideResult, RideResults } from './ride-result'
 import type { SurveyServices } from './survey'
 import { previewSurvey } from './survey-preview'
 
-/** The ride that the player has shown. */
+/** The ride that has just ended in the player. */
 export interface FinishedRide {
   readonly rideGuid: string | null
   readonly workoutId: number | null
   /** The zone that the workout trains. */
   readonly progressionId: ProgressionId | null
   readonly ftp: number
-  /** From before the ride. */
+  /** The rider's FTP before the ride. */
   readonly originalFtp: number
   readonly isIntroRide: boolean
   readonly isGroupWorkout: boolean
 }
 
-/** How things stood when the ride ended. */
+/** State at the time when the ride ended. */
 export interface PostWorkoutContext extends FinishedRide {
-  /** Null unless the web service has classified the ride by then. */
+  /** The web service's classification of the ride. Null if it wasn't there when the steps began. */
   readonly classification: ClassificationRow | null
   readonly initialProgressionLevels: readonly ProgressionLevelSnapshot[]
   readonly isFtpTest: boolean
 }
 
-/** What to ask the rider. */
+/** The survey for a ride: its outcome and the possible answers. */
 export interface SurveyData {
   survey: RideOutcome
   surveyOptionStubs: SurveyElementStub[]
@@ -59,19 +59,19 @@ export type PostWorkoutStep =
 
 export type PostWorkoutState = PostWorkoutStep & { readonly context: PostWorkoutContext }
 
-/** Where a rider goes who leaves a ride that has ended. */
+/** What follows when a rider leaves a finished ride. */
 export type LeaveResult = { kind: 'webPostWorkoutSurvey' | 'rideSummary' } | { kind: 'nativeSurvey'; survey: SurveyData }
 
-/** What the flow does with the player around it. */
+/** The parts of the player that the steps after a ride call. */
 export interface PlayerAfterRide {
-  /** Completes when the ride is on the disk. */
+  /** Resolves when the ride is stored on the disk. */
   whenStored(): Promise<unknown>
   toggleMinimalMode(mode: WindowDisplayMode): void
-  /** Leaves the player. */
+  /** Leaves the player and opens the ride's summary. */
   setNavigateToRideSummaryAsap(navigate: boolean, showBioMetricsModal: boolean): void
 }
 
-/** What the steps need of the window. */
+/** Services of the window that the steps after a ride use. */
 export class PostWorkoutServices {
   constructor(
     readonly members: Pick<MemberService, 'current'>,
@@ -86,7 +86,7 @@ export class PostWorkoutServices {
     readonly levels: Pick<CyclingProgressionLevelService, 'load' | 'getValidProgressionLevels'>,
     readonly levelChanges: Pick<PostWorkoutProgressionLevelChangeService, 'setProjectedProgressionChanges'>,
     readonly workouts: Pick<WorkoutStore, 'get'>,
-    /** Of rides of old, for previews. */
+    /** Fetches survey options for old rides, which administrators preview. */
     readonly surveyOptions: Pick<SurveyResponsesEndpoint, 'getOptions'>,
     readonly messageBus: Pick<MessageBus, 'publish'>,
     readonly log: TaggedLogger,
@@ -94,21 +94,21 @@ export class PostWorkoutServices {
   ) {}
 }
 
-/** Riders wait so long for their survey. */
+/** Milliseconds that riders wait for their survey at most. */
 const surveyBudget = 15_000
-/** A group has time: its members leave when they like. */
+/** Milliseconds before the survey of a group ride is requested again. There's time, as its riders decide when to leave. */
 const retryAfter = 5000
 
 /**
- * Leads the rider of one ride through the steps after it, or to the web service's own survey. In a group the steps end before the
- * survey: that is loaded meanwhile, and shown to who leaves.
+ * Guides a rider through the steps after a ride, or to the web service's own survey. In a group workout the steps end before the survey:
+ * it's loaded in the background and shown when the rider leaves.
  */
 export class PostWorkoutFlowViewModel {
-  /** Null while no step is shown. */
+  /** The current step; null while none is shown. */
   state: PostWorkoutState | null = null
-  /** The newest that has arrived, even if too late to be waited for. */
+  /** The last survey that was loaded, even if it came too late for the survey step. */
   prefetchedNativeSurvey: SurveyData | null = null
-  /** Stays when the steps have ended. */
+  /** The rider's levels before the ride. Kept after the steps have ended. */
   levelsBeforeRide: readonly ProgressionLevelSnapshot[] = []
   readonly #surveyWait = new AbortController()
   #loadingSurvey: Promise<unknown> = Promise.resolve()
@@ -116,7 +116,7 @@ export class PostWorkoutFlowViewModel {
   constructor(
     readonly services: PostWorkoutServices,
     readonly ride: FinishedRide,
-    /** Missing in a preview, which leaves nothing. */
+    /** Missing in a preview, which has no player and stores nothing. */
     readonly player?: PlayerAfterRide,
   ) {
     makeObservable<this, 'enter'>(this, {
@@ -163,7 +163,7 @@ export class PostWorkoutFlowViewModel {
     return !this.ride.isGroupWorkout && this.isEligibleForWebPostWorkoutSurvey
   }
 
-  /** Completes when the first step is shown, or the way to the web service's survey is taken. */
+  /** Starts the steps. Resolves when the first step is shown or the web service's survey is opened. */
   async initPostWorkoutFlow(): Promise<void> {
     const { classifications, levels } = this.services
     const { ride } = this
@@ -182,19 +182,19 @@ export class PostWorkoutFlowViewModel {
     this.player?.setNavigateToRideSummaryAsap(true, false)
   }
 
-  /** Null when there is nothing to ask, or not in time. */
+  /** Resolves to null when there's nothing to ask or the survey takes too long. */
   loadSurveyData(): Promise<SurveyData | null> {
     const loading = this.#loadSurveyInTime()
     this.#loadingSurvey = loading
     return loading
   }
 
-  /** Completes when a rider who leaves needn't wait for the survey any longer. */
+  /** Resolves when a rider who wants to leave needn't wait for the survey any longer. */
   async readyToLeave(): Promise<void> {
     if (this.leaveShowsPrefetchedSurvey) await this.#loadingSurvey
   }
 
-  /** Ends the steps of a group's ride. What it answers is still to be shown, unless that is the web service's survey. */
+  /** Ends the steps of a group ride. Returns what to show next. */
   leaveCompletedRide(): LeaveResult {
     this.#surveyWait.abort()
     this.quit()
@@ -221,7 +221,7 @@ export class PostWorkoutFlowViewModel {
     this.enter({ step: 'summary', ...result })
   }
 
-  /** The player has shown what the test has found. */
+  /** Called after the player has shown the result of the FTP test. */
   goToPostFtpTestResult() {
     this.goToWorkoutComplete()
   }
@@ -240,7 +240,7 @@ export class PostWorkoutFlowViewModel {
     this.quit()
   }
 
-  /** The member's plan may have to follow what this ride has shown. */
+  /** Marks the member's plan for adaptation, because this ride may have changed what suits them. */
   async markPlanForAdaptation(): Promise<void> {
     const { settings, log } = this.services
     if (this.isPlayground) return

@@ -14,7 +14,7 @@ function question(roles = [MemberRole.MotivationSurvey]) {
   return { clock, state, saved, save }
 }
 
-test('Who rides without an answer is left alone after three seconds, for good', () => {
+test('A rider who starts without answering sees the question disappear for good after three seconds', () => {
   const { clock, state } = question()
   expect({ isCountingDown: state.isCountingDown, secondsLeft: state.secondsLeft }).toEqual({ isCountingDown: false, secondsLeft: 3 })
   state.startCountdown()
@@ -30,7 +30,7 @@ test('Who rides without an answer is left alone after three seconds, for good', 
   expect(clock.waiting).toBe(0)
 })
 
-test.each([true, false])('An answer is stored once and thanked for, also while the question is about to go: %s', async (isRiding) => {
+test.each([true, false])('An answer is stored once and confirmed, even while the question is disappearing: %s', async (isRiding) => {
   const { clock, state, saved, save } = question()
   if (isRiding) state.startCountdown()
   clock.pass(2900)
@@ -52,7 +52,7 @@ test.each([true, false])('An answer is stored once and thanked for, also while t
   expect({ isMotivationVisible: state.isMotivationVisible, waiting: clock.waiting }).toEqual({ isMotivationVisible: false, waiting: 0 })
 })
 
-test('An answer that can not be stored may be given again, without haste', async () => {
+test("An answer that can't be stored can be given again, and the countdown stops", async () => {
   const { clock, state, saved, save } = question()
   await state.submitResponse(HighMotivation, () => Promise.reject(new Error('The disk is full')))
   state.startCountdown()
@@ -66,7 +66,7 @@ test('An answer that can not be stored may be given again, without haste', async
   expect({ saved, isMotivationVisible: state.isMotivationVisible }).toEqual({ saved: [Dismissed], isMotivationVisible: false })
 })
 
-test('Nobody else is asked, not even an administrator, and nothing is left behind by a closed player', async () => {
+test('Only members with the role are asked, which administrators need too, and a closed player leaves no timers', async () => {
   const other = question([MemberRole.Admin])
   other.state.startCountdown()
   await other.state.submitResponse(HighMotivation, other.save)

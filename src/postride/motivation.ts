@@ -3,7 +3,7 @@ import { type Clock, systemClock } from '../core/clock'
 import { MemberRole } from '../enums/member'
 import type { MemberService } from '../members/member-service'
 
-/** As rides hold it. */
+/** Answers with the numbers that are stored with a ride. */
 export enum MotivationAnswer {
   Dismissed = 0,
   NoMotivation = 1,
@@ -13,7 +13,7 @@ export enum MotivationAnswer {
   HighMotivation = 5,
 }
 
-// In milliseconds.
+// Milliseconds until the question closes, for which the confirmation is shown, and which its fading takes.
 const countdown = 3000
 const confirmation = 1700
 const fade = 200
@@ -21,15 +21,15 @@ const second = 1000
 
 interface AnswerRecord {
   readonly status: 'unanswered' | 'pending' | 'confirmed' | 'complete'
-  /** When the question, or the thanks for its answer, goes by itself. */
+  /** Time at which the question or the confirmation of its answer disappears. */
   readonly deadline: number | null
   readonly submissionFailed: boolean
 }
 
-/** Asks riders once how motivated they are, and bothers nobody with it who rides already. */
+/** State of the question how motivated the rider is. It's asked once for each ride and disappears soon after the start. */
 export class SurveyAnswerState {
   record: AnswerRecord = { status: 'unanswered', deadline: null, submissionFailed: false }
-  /** As of the last change that can be seen. */
+  /** Time of the last visible change. */
   private now: number
   #stopTimer = () => {}
   #isDisposed = false
@@ -42,7 +42,7 @@ export class SurveyAnswerState {
     makeAutoObservable<this, 'members' | 'clock'>(this, { record: observableRef, members: false, clock: false })
   }
 
-  /** Administrators need the role, too. */
+  /** Only members with this role are asked. Administrators need it, too. */
   get hasMotivationSurveyRole(): boolean {
     return this.members.roles.has(MemberRole.MotivationSurvey)
   }
@@ -72,7 +72,10 @@ export class SurveyAnswerState {
     return this.showConfirmation && deadline !== null && this.now >= deadline - fade
   }
 
-  /** The ride has begun. Who has tried to answer gets the time that it takes. */
+  /**
+   * Closes the question soon after the ride has begun. If an answer couldn't be stored, the question stays, so that the rider can try
+   * again.
+   */
   startCountdown() {
     const { deadline, submissionFailed } = this.record
     if (!this.#isOpen || deadline !== null || submissionFailed) return
@@ -107,7 +110,7 @@ export class SurveyAnswerState {
     this.look()
   }
 
-  /** Again whenever screens have something else to show. */
+  /** Updates the time, and schedules the next update for when the screen has to change again. */
   private look() {
     this.now = this.clock.now()
     const { status, deadline } = this.record

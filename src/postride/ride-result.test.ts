@@ -55,7 +55,7 @@ function results({ role, detect = async () => null }: { role?: MemberRole; detec
   return { clock, resultOf }
 }
 
-test("an answer brings a row for each zone, with the workout's level in its own zone", async () => {
+test("an answer brings a level for each zone, and the workout's level in the workout's own zone", async () => {
   const detect = vi.fn(async () => ({ detection: null }))
   expect(await results({ detect }).resultOf()).toEqual({
     savedElementStub: hard,
@@ -73,7 +73,7 @@ test("an answer brings a row for each zone, with the workout's level in its own 
   expect(detect.mock.calls).toEqual([[asked]])
 })
 
-test('members with measured levels see those of the workout in all zones', async () => {
+test("members whose workouts are scored see the workout's level in all zones", async () => {
   const result = await results({ role: MemberRole.WorkoutScoring }).resultOf()
   const shown = result?.progressionLevels.map(({ workoutTarget, keyLevel }) => [workoutTarget, keyLevel])
   expect(shown).toEqual([
@@ -84,7 +84,7 @@ test('members with measured levels see those of the workout in all zones', async
   ])
 })
 
-test("the levels don't wait longer than 15 s for an FTP, and need none", async () => {
+test('the levels appear after 15 s at the latest, even without a detected FTP', async () => {
   const { clock, resultOf } = results({ detect: () => new Promise(() => {}) })
   const late = resultOf()
   await expect.poll(() => clock.waiting).toBe(1)
@@ -98,11 +98,11 @@ test("the levels don't wait longer than 15 s for an FTP, and need none", async (
     })
 })
 
-test('a ride without a zone brings nothing', async () => {
+test('a ride whose workout trains no zone has no result', async () => {
   expect(await results().resultOf({ ...ride, progressionId: null })).toBeNull()
 })
 
-test('rises that can be seen are celebrated', () => {
+test('a level that rises by at least one decimal is celebrated', () => {
   expect(buildCelebrationData(Zone.Threshold, hard.projections!, levels)).toEqual({
     mainProgressionZone: 'Threshold',
     mainProgressionFinal: 4.66,
@@ -120,11 +120,11 @@ test.each([
   ['celebration', RideOutcome.CutShortPass, PerceivedEffort.Time],
   ['education', RideOutcome.CutShortPass, PerceivedEffort.Sleep],
   ['education', RideOutcome.Fail, PerceivedEffort.Time],
-])('%s after outcome %i and answer %i', (kind, outcome, answer) => {
+])('%s follows outcome %i with answer %i', (kind, outcome, answer) => {
   expect(confirmationKind(outcome, answer)).toBe(kind)
 })
 
-test('levels change as projected, unless they are to be kept', () => {
+test("levels change as projected, unless the ride isn't celebrated", () => {
   const changes = (zone: Zone, keepLevels: boolean) => {
     const [primary, secondary] = buildProjectedProgressionChanges(zone, hard, levels, keepLevels)
     return [primary, ...secondary].map((change) => [change.progressionId, change.fromProgressionLevel, change.toProgressionLevel])

@@ -16,52 +16,52 @@ import { ProgressionId } from '../enums/progression'
 import type { MemberService } from '../members/member-service'
 import type { PostWorkoutDetection } from './ai-ftp/detection'
 
-/** Whether a ride is celebrated, or its rider is told what may help the next time. */
+/** Whether a ride is celebrated, or its rider gets advice for the next one. */
 export type ConfirmationKind = 'celebration' | 'education'
 
-/** How the levels rise. */
+/** The rise of the levels, as the celebration shows it. */
 export interface CelebrationData {
   mainProgressionZone: string
   mainProgressionFinal: number
-  /** Zero or less when the level hasn't risen. */
+  /** Zero or less if the level hasn't risen. */
   mainProgressionIncrease: number
   secondaryProgressions: { title: string; finalNumber: number; increase: number }[]
   celebrate: boolean
 }
 
-/** What an answer to the survey brings its rider. */
+/** The result of an answer to the survey. */
 export interface RideResult {
-  /** The answer itself, or the one above it when the member has named a reason. */
+  /** The selected answer. If the member has given a reason, this is the answer to which the reason belongs. */
   savedElementStub: SurveyElementStub
   confirmationType: ConfirmationKind
-  /** One for each zone that the answer speaks of. */
+  /** Levels of all zones that the answer affects. */
   progressionLevels: ProjectedLevel[]
-  /** Missing when the answer says nothing about the ride's own zone. */
+  /** Null if the answer doesn't affect the zone that the ride trains. */
   celebrationData: CelebrationData | null
-  /** Missing when the web service couldn't be asked. */
+  /** Null if the web service couldn't be reached. */
   postWorkoutDetection: PostWorkoutDetection | null
 }
 
-/** A ride that has ended, and its rider's levels before it. */
+/** A finished ride, with its rider's levels before it. */
 export interface SurveyedRide {
   readonly rideGuid: string
   readonly workoutId: number
-  /** The zone that its workout trains. */
+  /** The zone that the workout trains. */
   readonly progressionId: ProgressionId | null
   readonly initialProgressionLevels: readonly ProgressionLevelSnapshot[]
-  /** Null when the web service hasn't judged the ride. */
+  /** Null if the web service hasn't classified the ride. */
   readonly classification: Pick<ClassificationRow, 'type' | 'isCutShort'> | null
 }
 
-/** What the member said about it. */
+/** The member's answer to the survey. */
 export interface SurveyAnswer {
-  /** The answer itself, or the one above it when the member has named a reason. */
+  /** The selected answer. If the member has given a reason, this is the answer to which the reason belongs. */
   option: SurveyElementStub
-  /** Of the reason, if one was named. */
+  /** Kind of the reason if one was given, otherwise of the answer. */
   kind: PerceivedEffort
 }
 
-/** What the web service finds an FTP by. */
+/** Data about a ride by which the web service detects an FTP. */
 export interface RideForDetection {
   workoutId: number
   projectedProgressionLevels: LevelProjection[]
@@ -70,10 +70,10 @@ export interface RideForDetection {
   surveyResponse: PerceivedEffort
 }
 
-/** In milliseconds. Nobody who has just got off the bike waits longer for an FTP. */
+/** Milliseconds to wait for a detected FTP at most, as the rider has just got off the bike. */
 const longestDetection = 15_000
 
-/** Works out what an answer brings. */
+/** Computes the result of an answer to the survey: levels, celebration and detected FTP. */
 export class RideResults {
   constructor(
     private readonly workouts: Pick<WorkoutStore, 'fetchById'>,
@@ -84,7 +84,7 @@ export class RideResults {
     private readonly clock: Clock = systemClock,
   ) {}
 
-  /** Null for a ride whose workout trains no zone: there's nothing to show then. */
+  /** Resolves to null for a ride whose workout trains no zone, as there's nothing to show then. */
   async resultOf(ride: SurveyedRide, outcome: RideOutcome, answer: SurveyAnswer): Promise<RideResult | null> {
     const { progressionId, initialProgressionLevels } = ride
     if (!progressionId || progressionId === ProgressionId.Missing) return null
@@ -98,7 +98,7 @@ export class RideResults {
     }
   }
 
-  /** Never fails: the levels can be shown without it. */
+  /** Never rejects: the levels can be shown without a detected FTP. */
   async #detect(
     { rideGuid, workoutId, classification }: SurveyedRide,
     { option, kind }: SurveyAnswer,
@@ -126,7 +126,7 @@ export class RideResults {
     { workoutId, progressionId, initialProgressionLevels }: SurveyedRide,
     option: SurveyElementStub,
   ): Promise<ProjectedLevel[]> {
-    // The role itself: administrators see the other chart unless they have it.
+    // Checks for the role itself, so that administrators without it see the usual chart.
     const isScored = this.members.current?.hasRole(MemberRole.WorkoutScoring) ?? false
     const workout = await this.workouts.fetchById(workoutId)
     if (isScored) await this.workoutLevels.loadPrimaryWorkoutLevels(workoutId)
@@ -145,11 +145,11 @@ export class RideResults {
 
 const celebrated = [RideOutcome.Pass, RideOutcome.SuperPass, RideOutcome.Struggle]
 
-/** Who ran out of time has done well, too. */
+/** A rider who stopped for lack of time is celebrated, too. */
 export const confirmationKind = (outcome: RideOutcome, kind: PerceivedEffort): ConfirmationKind =>
   celebrated.includes(outcome) || (outcome === RideOutcome.CutShortPass && kind === PerceivedEffort.Time) ? 'celebration' : 'education'
 
-/** As levels are shown, with one decimal: a rise that would read "+0" is none. */
+/** Difference between two levels, each rounded to one decimal as on the screen. A rise that would read "+0" doesn't count. */
 export function levelDifference(from: number, to: number) {
   const delta = roundLevel(roundLevel(to) - roundLevel(from))
   return { delta, didIncrease: delta > 0 }
@@ -159,7 +159,7 @@ type Level = Pick<ProgressionLevelSnapshot, 'id' | 'progressionLevel'>
 
 const levelIn = (zone: number, levels: readonly Level[]): number | null => levels.find(({ id }) => id === zone)?.progressionLevel ?? null
 
-/** Null when the answer says nothing about the ride's own zone, or the member had no level in it. */
+/** Returns null if the answer doesn't affect the ride's own zone, or if the member had no level in it. */
 export function buildCelebrationData(
   zone: ProgressionId | null,
   projections: readonly LevelProjection[],
@@ -185,7 +185,7 @@ export function buildCelebrationData(
     mainProgressionFinal: final,
     mainProgressionIncrease: delta,
     secondaryProgressions: projections.flatMap(({ id, value }) => {
-      // Without a level before the ride, there's no telling what it has done.
+      // Without a level before the ride, the change is unknown and counts as none.
       const change = id === zone ? null : levelDifference(levelIn(id, levels) ?? value, value)
       return change?.didIncrease ? [{ title: trainingZoneNames(id) ?? '', finalNumber: value, increase: change.delta }] : []
     }),
@@ -193,7 +193,7 @@ export function buildCelebrationData(
   }
 }
 
-/** What the ride is going to do to the levels. They stay where they are unless it's celebrated. */
+/** Levels of all zones after the ride. They stay the same unless the ride is celebrated. */
 export function buildProjectedProgressionChanges(
   zone: ProgressionId,
   { projections = [] }: Pick<SurveyElementStub, 'projections'>,

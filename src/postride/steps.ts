@@ -6,16 +6,16 @@ import type { PostWorkoutContext, PostWorkoutFlowViewModel, PostWorkoutServices,
 import { buildProjectedProgressionChanges, type RideResult } from './ride-result'
 import { PostWorkoutSurvey } from './survey'
 
-/** In milliseconds. Riders see that their ride is taken care of, and catch their breath. */
+/** Milliseconds of analysis before the survey. Riders see that their ride is being processed, and catch their breath. */
 const analyzingTime = 1000
-/** In milliseconds. Nobody is left in front of a summary that says nothing. */
+/** Milliseconds after which an empty summary closes itself. */
 const emptySummaryTime = 8000
 
-/** The moment after a ride, in which its survey is fetched. */
+/** First step after a ride: the survey is loaded while the rider sees "Analyzing Workout...". */
 export class AnalyzingWorkoutViewModel {
   constructor(private readonly flow: PostWorkoutFlowViewModel) {}
 
-  /** Leads to the next step, or out of the steps. Unless somebody else has done so meanwhile. */
+  /** Goes on to the next step or ends the steps, unless the step was already left. */
   async beginFakeAnalyzing(): Promise<void> {
     const { flow } = this
     const { context, player, services } = flow
@@ -28,7 +28,7 @@ export class AnalyzingWorkoutViewModel {
     if (isOver()) return
     player?.toggleMinimalMode(WindowDisplayMode.Normal)
     if (isIntroRide) return flow.leave()
-    // The survey goes on loading, for the moment in which the rider leaves the group.
+    // In a group the survey keeps loading, and is shown when the rider leaves.
     if (isGroupWorkout) return flow.quit()
     if (isFtpTest) return flow.goToPostFtpTestResult()
     const data = await survey
@@ -40,7 +40,7 @@ export class AnalyzingWorkoutViewModel {
 
 export type StateIn<Step extends PostWorkoutState['step']> = Extract<PostWorkoutState, { step: Step }>
 
-/** The survey of the flow's step. It leads to a summary, if there's anything to sum up. */
+/** Creates the survey for the survey step. An answer leads to the summary, or past it if there's nothing to show. */
 export function surveyIn(flow: PostWorkoutFlowViewModel, state: StateIn<'survey'>): PostWorkoutSurvey {
   const { hasAiSimulationRole, isPlayground } = flow
   const { context, surveyType, surveyElementProjectionStubs: surveyElementStubs } = state
@@ -60,7 +60,7 @@ export function surveyIn(flow: PostWorkoutFlowViewModel, state: StateIn<'survey'
   )
 }
 
-/** What the ride has brought its rider. */
+/** View model of the summary after a ride, with the changed levels. */
 export class PostWorkoutSummaryViewModel {
   readonly hasInvalidBioMetrics: boolean
   #stopGuard = () => {}
@@ -83,7 +83,7 @@ export class PostWorkoutSummaryViewModel {
     }
   }
 
-  /** Keeps the levels, and watches over a summary that has nothing to show. Answers a function that ends the watch. */
+  /** Stores the levels, and closes the summary by itself if it's empty. Returns a function that stops waiting for that. */
   init(): () => void {
     const { isPlayground, services } = this.flow
     if (!isPlayground) void keepLevels(services, this.state.context, this.state)
@@ -93,7 +93,7 @@ export class PostWorkoutSummaryViewModel {
 
   readonly goToWorkoutComplete = () => {
     this.#stopGuard()
-    // The way may have led over pages about the FTP, below which the steps have ended.
+    // The steps may already have ended while the member was looking at pages about the FTP.
     if (this.flow.state) this.flow.goToWorkoutComplete()
   }
 
@@ -107,7 +107,7 @@ export class PostWorkoutSummaryViewModel {
   }
 }
 
-/** The ride's pages show them until the web service has reckoned its own. */
+/** Stores the projected levels, which the ride's pages show until the web service has computed its own. */
 export async function keepLevels(
   { levelChanges, log }: Pick<PostWorkoutServices, 'levelChanges' | 'log'>,
   { rideGuid, progressionId, initialProgressionLevels }: PostWorkoutContext,
@@ -123,7 +123,7 @@ export async function keepLevels(
   }
 }
 
-/** Without a right weight and date of birth no FTP can be detected. */
+/** True if the web service can't detect an FTP because the weight or date of birth is invalid. */
 export function hasInvalidBioMetrics(check: PostWorkoutDetection | null): boolean {
   const reason = check?.detection ? undefined : check?.details?.reason
   return reason === AiFtpUnavailableReason.InvalidDateOfBirth || reason === AiFtpUnavailableReason.InvalidWeight

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { previewSurvey } from './survey-preview'
 import { survey } from './test-flow'
 
-test('a ride that was classified before the start is previewed with the answers that the web service has for it', async () => {
+test('a ride that was classified before the application started gets the survey options of the web service in its preview', async () => {
   const [, moderate, hard] = survey.surveyElementStubs
   const options = { getOptions: async () => [hard] as never }
   const texts = async (stubs: () => Promise<typeof survey.surveyElementStubs | null>) =>

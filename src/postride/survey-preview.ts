@@ -6,7 +6,7 @@ import { RideOutcome } from '../domain/rides/survey/ride-outcome'
 import type { LevelProjection, SurveyElementStub } from '../domain/rides/survey/survey-elements'
 import { ProgressionId } from '../enums/progression'
 
-/** What every answer brings in a preview, so that there's something to see. */
+/** Sample levels for every answer of a preview. */
 const projections: LevelProjection[] = [
   { id: ProgressionId.Tempo, value: 1.6974 },
   { id: ProgressionId.Endurance, value: 1 },
@@ -17,7 +17,10 @@ const projections: LevelProjection[] = [
   { id: ProgressionId.VO2Max, value: 1 },
 ]
 
-/** The survey of a ride as administrators try it. Of one that hasn't been classified since the start, the web service is asked. */
+/**
+ * Survey of an old ride for administrators. If the ride was classified before the application started, its options come from the web
+ * service.
+ */
 export async function previewSurvey(
   classifications: Pick<RideClassificationService, 'getSurveyElementStubsForWorkout'>,
   endpoint: Pick<SurveyResponsesEndpoint, 'getOptions'>,

@@ -2,7 +2,7 @@ import { RideOutcome } from '../domain/rides/survey/ride-outcome'
 import { translate } from '../members/locale/catalog'
 import { headings } from './messages'
 
-/** The ride of an activity that still lacks its answer. */
+/** An activity's ride that still has no answer. */
 export interface PendingSurvey {
   isOutside?: boolean
   hasAssociatedWorkout?: boolean
@@ -11,21 +11,21 @@ export interface PendingSurvey {
 
 export interface SurveyPage {
   type?: RideOutcome | null
-  /** It follows the choice of an effort. */
+  /** The page asks for the reason of an answer that was already selected. */
   isChildSurvey: boolean
   pendingSurvey?: PendingSurvey | null
-  /** Every answer is an effort. */
+  /** Every answer on the page describes an effort, such as "Hard". */
   isRpeSurvey?: boolean
 }
 
 export interface SurveyHeadlines {
   headline: string
   subhead?: string
-  /** Above the rider's own words. */
+  /** Headline above the input for the rider's own words. */
   headlineOther?: string
 }
 
-/** What stands above the answers. */
+/** Headlines above the answers of a survey page. */
 export function surveyHeadlines(page: SurveyPage): SurveyHeadlines {
   const { headline, subhead, headlineOther } = headlinesOf(page)
   return {

@@ -3,7 +3,7 @@ import { RideOutcome } from '../domain/rides/survey/ride-outcome'
 import { PerceivedEffort as Kind, type SurveyElementStub } from '../domain/rides/survey/survey-elements'
 import { PostWorkoutSurvey } from './survey'
 
-/** Reasons have a number of their own under each effort. */
+/** Each reason has a different id under each effort. */
 const effort = (kind: Kind, ...reasons: Kind[]): SurveyElementStub => ({
   elementId: kind,
   kind,
@@ -37,7 +37,7 @@ function open({ isPreview = false } = {}) {
   return { choose, log, onDone, responses, resultOf, survey }
 }
 
-test('an effort is an answer unless it has reasons, and so is a reason', async () => {
+test('an effort without reasons is an answer, and so is a reason', async () => {
   const { choose, log, onDone, survey } = open()
   expect(survey.options.map(({ text }) => text)).toEqual(['Hard', 'VeryHard', 'MaximumEffort'])
   choose(Kind.MaximumEffort)
@@ -52,11 +52,11 @@ test('an effort is an answer unless it has reasons, and so is a reason', async (
   choose(Kind.Hard)
   await survey.handleSubmit()
   expect(onDone.mock.calls).toEqual([[{ effort: 'Hard', kind: Kind.Hard }]])
-  // The next ride starts from the levels that the web service has by then.
+  // Levels are fetched after sending, because the next ride starts from those of the web service.
   await expect.poll(() => log).toEqual(['answer ["ride",3,null,null]', 'send [null]', 'levels []'])
 })
 
-test("the rider's own words belong to the effort that was chosen", async () => {
+test("the rider's own words are stored with the selected effort", async () => {
   const { choose, log, onDone, survey } = open()
   choose(Kind.VeryHard, Kind.Other)
   survey.handleBack()
@@ -71,7 +71,7 @@ test("the rider's own words belong to the effort that was chosen", async () => {
 test.each([
   ['go with "Other"', Kind.Other, 'answer ["ride",5,515,"The fan stopped"]'],
   ['stay away from another reason', Kind.Sick, 'answer ["ride",5,512,null]'],
-])('words from which the rider went back to the options %s', async (_, reason, answer) => {
+])('after going back to the options, the typed words %s', async (_, reason, answer) => {
   const { choose, log, survey } = open()
   choose(Kind.MaximumEffort, Kind.Other)
   survey.ownWords = 'The fan stopped'
@@ -81,7 +81,7 @@ test.each([
   expect(log[0]).toBe(answer)
 })
 
-test('while an answer is saved nothing else is taken', async () => {
+test('while an answer is being saved, other input is ignored', async () => {
   const { choose, onDone, responses, survey } = open()
   choose(Kind.Hard)
   const saved = survey.handleSubmit()
@@ -108,7 +108,7 @@ test('a preview stores nothing', async () => {
   expect(log).toEqual([])
 })
 
-test("failures lead on, but a text that can't be saved stays", async () => {
+test("after a failure the survey goes on, but a text that can't be saved stays on the screen", async () => {
   const full = new Error('The disk is full')
   const typed = open()
   typed.responses.saveSurveyResponseLocally.mockRejectedValueOnce(full)

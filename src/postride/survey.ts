@@ -14,7 +14,7 @@ export interface SurveyServices {
   readonly responses: Pick<SurveyResponseService, 'saveSurveyResponseLocally' | 'syncSurveyResponse'>
   readonly settings: Pick<MemberSettingService, 'value' | 'addOrUpdate'>
   readonly sync: Pick<SyncRequests, 'syncMemberSetting' | 'syncProgressionLevels'>
-  /** Null for members who are shown nothing after their answer. */
+  /** Null for members who see no result after their answer. */
   readonly results: Pick<RideResults, 'resultOf'> | null
   readonly log: TaggedLogger
 }
@@ -24,11 +24,11 @@ export class PostWorkoutSurvey {
   selected: SurveyElementStub | null = null
   /** The answer whose reasons are shown. */
   parent: SurveyElementStub | null = null
-  /** The selected answer is told in the rider's own words. */
+  /** The rider is typing an answer in their own words. */
   isOtherSelected = false
-  /** Those stay when the rider looks at the options again. */
+  /** The typed text. It's kept when the rider goes back to the options. */
   ownWords = ''
-  /** An answer is on its way. Nothing else is taken from then on. */
+  /** An answer is being saved. Other input is ignored from then on. */
   isBusy = false
   /** The rider's own words couldn't be saved. */
   hasFailed = false
@@ -37,9 +37,9 @@ export class PostWorkoutSurvey {
     private readonly ride: SurveyedRide,
     private readonly survey: RideSurvey,
     private readonly services: SurveyServices,
-    /** Called once. Null when there's nothing to show: the rider has skipped the question, or something went wrong. */
+    /** Called once with the result. Null when there's nothing to show: the rider has skipped the question, or a request has failed. */
     private readonly onDone: (result: RideResult | null) => void,
-    /** For administrators who try the survey with a ride of old, whose answer stays as it is. */
+    /** True when an administrator tries the survey with an old ride, whose stored answer isn't changed. */
     private readonly isPreview = false,
   ) {
     makeObservable(this, {
@@ -67,12 +67,12 @@ export class PostWorkoutSurvey {
     return this.survey.surveyType
   }
 
-  /** Of the page, in the order in which they are shown. */
+  /** The answers of the current page in display order. */
   get options(): SurveyElementStub[] {
     return sortByKind(this.parent?.children ?? this.survey.surveyElementStubs).sort(surveyOptionOrder)
   }
 
-  /** Plans can't be adapted to a ride without an answer. */
+  /** Members with adaptive plans can't skip the question: a plan can't be adapted to a ride without an answer. */
   get canSkip(): boolean {
     return !this.parent && !this.services.settings.value(MemberSettingKey.ShowAdaptPlan)
   }
@@ -91,7 +91,7 @@ export class PostWorkoutSurvey {
     }
   }
 
-  /** From the text to the answers, and from the reasons to the efforts. */
+  /** Goes back from the text input to the answers, or from the reasons to the efforts. */
   handleBack() {
     if (this.isBusy) return
     this.hasFailed = false
@@ -102,17 +102,17 @@ export class PostWorkoutSurvey {
     }
   }
 
-  /** Leads on whatever happens: nobody answers the same question again and again. */
+  /** Submits the selected answer. Goes on even after a failure, so that riders needn't answer again and again. */
   async handleSubmit(): Promise<void> {
     if (this.canSubmit) await this.#submit((this.selected?.kind === PerceivedEffort.Other && this.ownWords) || null)
   }
 
-  /** Of "Other". The text stays on the screen when it can't be saved. */
+  /** Submits the text of the answer "Other". If it can't be saved, it stays on the screen. */
   async handleFeedBackSubmit(text: string): Promise<void> {
     if (this.isOtherSelected) await this.#submit(text)
   }
 
-  /** The web service needn't ask about this ride again. */
+  /** Skips the question, and tells the web service not to ask about this ride again. */
   handleSkip() {
     if (this.isBusy) return
     this.isBusy = true
@@ -141,7 +141,7 @@ export class PostWorkoutSurvey {
     this.onDone((await result) ?? null)
   }
 
-  /** Whoever has no connection needn't wait: sync sends the answer later. */
+  /** Stores the answer without waiting for the connection: sync sends it later. */
   async #save({ elementId }: SurveyElementStub, text: string | null) {
     const { parent, ride, services } = this
     const [effort, reason] = parent ? [parent.elementId, elementId] : [elementId, null]
@@ -149,7 +149,10 @@ export class PostWorkoutSurvey {
     void this.#send(response)
   }
 
-  /** The answer changes the levels from which the next ride starts, and that may end before the next full sync. */
+  /**
+   * Sends the answer at once and then fetches the levels: the answer changes them, and the next ride, which starts from them, may end
+   * before the next full sync.
+   */
   async #send(response: SurveyResponse) {
     const { responses, sync } = this.services
     try {

@@ -64,12 +64,12 @@ export const result: RideResult = {
 
 interface TestWorld {
   roles?: MemberRole[]
-  /** What the web service answers. Null: there's nothing to ask. */
+  /** The web service's survey for the ride. Null means that there's nothing to ask. */
   getSurveyForWorkout?: PostWorkoutServices['classifications']['getSurveyForWorkout']
   clock?: TestClock
 }
 
-/** For tests and scenes: what surrounds the steps after a ride. `told` is what they did to it, `lines` their log. */
+/** Stubs for the services around the steps after a ride, for tests and scenes. `told` records the calls, `lines` the log. */
 export function flowServices({ roles = [], getSurveyForWorkout = async () => survey, clock = new TestClock() }: TestWorld = {}) {
   const told: unknown[] = []
   const tell = (...what: unknown[]) => void told.push(what)

@@ -19,7 +19,7 @@ import { AiFtpService } from './ai-ftp/service'
 import { PostWorkoutServices } from './flow'
 import { RideResults } from './ride-result'
 
-/** For the main window, in which rides end. */
+/** Services of the main window for the steps after a ride. */
 export const postride = [
   one(AiFtpService, [
     AiFtpDetectionEndpoint,

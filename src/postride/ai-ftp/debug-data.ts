@@ -6,7 +6,7 @@ import { ProgressionId } from '../../enums/progression'
 import type { AiFtpUnavailable } from './detection'
 import { type FtpChangeType, ftpChange } from './ftp-change'
 
-/** A whole number from `least` to `most`. */
+/** Random whole number from `least` to `most`, both inclusive. */
 const anyOf = (least: number, most: number) => least + Math.floor(Math.random() * (most - least + 1))
 
 const levels = (previous: () => number, final: (zone: ProgressionId) => number): ProjectedLevel[] =>
@@ -18,7 +18,7 @@ const nearTheTop = () =>
     (zone) => (zone === ProgressionId.VO2Max ? 9.7 : anyOf(1, 8)),
   )
 
-/** What administrators see in place of the web service's answers, the same for as long as the window is open. */
+/** Sample data that administrators see instead of the web service's answers. It stays the same until the window is closed. */
 export const sampleLevels = {
   changed: levels(
     () => anyOf(1, 10),
@@ -32,7 +32,7 @@ export const sampleLevels = {
   othersNearTheTop: nearTheTop(),
 }
 
-/** By at most half of the FTP. */
+/** Sample change of the FTP by at most half of its value. */
 export function sampleChange(current: number, changeType: FtpChangeType) {
   const step = anyOf(0, Math.ceil(current / 2))
   return ftpChange(current, current + { increase: step, decrease: -step, 'not-changed': 0 }[changeType], AiFtpModelVersion.V1)

@@ -1,21 +1,21 @@
 import type { ProjectedLevel } from '../../domain/progression/zones'
 import type { AiFtpDetectionReason, AiFtpModelVersion, AiFtpUnavailableReason, DetectionUnavailableReason } from '../../enums/ai-ftp'
 
-/** An FTP that the web service has found, and the member's levels under it. */
+/** An FTP that the web service has detected, with the levels that the member would have under it. */
 export interface FtpDetection {
   ftp: number
   projectedProgressionLevels: ProjectedLevel[]
   aiFtpDetectionModelVersion: AiFtpModelVersion
 }
 
-/** Why no FTP can be detected. Which details come with it depends on the reason. */
+/** Why no FTP can be detected. Which details are set depends on the reason. */
 export interface AiFtpUnavailable {
   reason: AiFtpUnavailableReason
   additionalData?: {
-    /** Rides with which an FTP could be detected, and how many that takes. */
+    /** Number of rides that the detection can use, and the number that it needs. */
     currentCount?: number
     requiredCount?: number
-    /** UTC, as all times here. */
+    /** Time in UTC, like all times in this object. */
     nextAiFtpAvailability?: string
     lastChanged?: string
     lastViewed?: string
@@ -23,7 +23,7 @@ export interface AiFtpUnavailable {
   } | null
 }
 
-/** The web service's answer to a ride and what its rider said about it. */
+/** The web service's check for a new FTP after a ride and its survey. */
 export interface PostWorkoutDetection {
   /** Missing when no detection is offered. */
   detection?: { reason: AiFtpDetectionReason; detection: FtpDetection | null } | null

@@ -2,7 +2,7 @@ import { AiFtpDetectionReason, type AiFtpModelVersion } from '../../enums/ai-ftp
 
 export type FtpChangeType = 'increase' | 'decrease' | 'not-changed'
 
-/** What would become of the member's FTP. */
+/** A suggested change of the member's FTP. */
 export interface FtpChangeData {
   current: number
   suggested: number
@@ -10,7 +10,7 @@ export interface FtpChangeData {
   modelVersion: AiFtpModelVersion
 }
 
-/** In whole watts. */
+/** Classifies a change of the FTP after rounding it to whole watts. */
 export function ftpChangeTypeOf(current: number, suggested: number): FtpChangeType {
   const change = Math.round(suggested - current)
   if (change === 0) return 'not-changed'
@@ -24,6 +24,9 @@ export const ftpChange = (current: number, suggested: number, modelVersion: AiFt
   changeType: ftpChangeTypeOf(current, suggested),
 })
 
-/** The web service adjusts the FTP by 2 % after some rides. That's no detection: the next one doesn't have to wait for it. */
+/**
+ * True for the adjustments by 2 % that the web service makes after some rides. They don't count as detections, so the next detection
+ * needn't wait.
+ */
 export const isTwoPercentChange = (reason: AiFtpDetectionReason | null | undefined): boolean =>
   reason === AiFtpDetectionReason.SpecialtyPhaseMaxedOutProgressionLevels || reason === AiFtpDetectionReason.UnexpectedWorkoutFailure

@@ -18,7 +18,7 @@ const putOff = none(AiFtpUnavailableReason.AiFtpDelayed)
 const specialtyPhase = { detectionUnavailableReason: DetectionUnavailableReason.InSpecialtyPhase }
 type Wishes = Partial<Parameters<typeof offerAfterRide>[1]>
 
-/** Only what is true or has a value. */
+/** Keeps only entries that are true or have a value. */
 const shown = (check: PostWorkoutDetection | null, wishes: Wishes) =>
   Object.entries(offerAfterRide(check, { now, delay: null, delayAfterNextWorkout: false, isSimulation: false, ...wishes }))
     .filter(([, value]) => value)
@@ -47,6 +47,6 @@ test.each([
   [2, 3, 0.67, 1],
   [12, 10, 1, 1],
   [0, 0, 0, 1],
-])('%d of %d rides', (currentCount, requiredCount, progress, remaining) =>
+])('%d of %d rides are shown as progress and as a number of missing rides', (currentCount, requiredCount, progress, remaining) =>
   expect(rideProgress({ currentCount, requiredCount })).toMatchObject({ progress, remaining }),
 )

@@ -4,7 +4,7 @@ import { AiFtpDetectionReason, AiFtpUnavailableReason, DetectionUnavailableReaso
 import type { AiFtpUnavailable, PostWorkoutDetection } from './detection'
 import { isTwoPercentChange } from './ftp-change'
 
-/** When members want to be asked again. */
+/** When members want to be reminded of a new FTP. */
 export enum AiFtpReminderDelay {
   NextWorkout = 1,
   OneWeek = 2,
@@ -18,15 +18,15 @@ export const reminderDays = {
 }
 
 interface Wishes {
-  /** The day on which the member wants to be asked again. */
+  /** The day from which the member wants to be reminded. */
   delay: DateTime | null
   now: DateTime
   delayAfterNextWorkout: boolean
-  /** The member simulates the AI's choices, and decides nothing here. */
+  /** The member has the role that simulates the AI's choices, and can't decide here. */
   isSimulation: boolean
 }
 
-/** What the page after a ride shows of the detection. */
+/** Decides what the summary of a ride shows about the detection of an FTP. */
 export function offerAfterRide(check: PostWorkoutDetection | null, { delay, now, delayAfterNextWorkout, isSimulation }: Wishes) {
   const { detection: found, detectionUnavailableReason, details } = check ?? {}
   const hasDetection = Boolean(found?.detection)
@@ -40,12 +40,12 @@ export function offerAfterRide(check: PostWorkoutDetection | null, { delay, now,
   const nextAvailability = isInSpecialtyPhase ? undefined : additionalData?.nextAiFtpAvailability
   return {
     isOffered,
-    /** Otherwise the member decides about the offer first. */
+    /** False while the member first has to decide about the offer. */
     canGoOn: !isOffered || isInSpecialtyPhase,
-    /** The way on leads over a small change of the FTP. */
+    /** The "Next" button opens a small adjustment of the FTP. */
     leadsToAdjustment: isAdjustment && hasDetection,
     isLast: isPutOff && !isSimulation,
-    /** It says that a detection is possible, which may have changed since the member has put it off. */
+    /** Shows when the member will be reminded. Hidden when no detection is possible any longer. */
     isReminderShown: isPutOff && !isKeptForLater && !isAdjustment && !nextAvailability,
     isInSpecialtyPhase,
     nextAvailability,
@@ -54,11 +54,11 @@ export function offerAfterRide(check: PostWorkoutDetection | null, { delay, now,
   }
 }
 
-/** How many rides are missing until an FTP can be detected. Undefined when nobody has counted them. */
+/** Counts the rides that are missing until an FTP can be detected. Undefined when the service hasn't sent any numbers. */
 export function rideProgress(details: AiFtpUnavailable['additionalData']) {
   const { currentCount, requiredCount } = details ?? {}
   if (currentCount === undefined || requiredCount === undefined) return undefined
-  // The service may count in another way than it decides.
+  // Shows at least one missing ride: the service may refuse a detection although its count is complete.
   const progress = clamp(roundTo(safeDivide(currentCount, requiredCount), 2), 0, 1)
   return { currentCount, requiredCount, progress, remaining: Math.max(1, requiredCount - currentCount) }
 }

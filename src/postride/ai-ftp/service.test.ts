@@ -35,7 +35,7 @@ test('the web service is asked whether and which FTP it has found', async () => 
   expect(await aiFtpService.postWorkoutDetectionCheck(outcome)).toBeNull()
 })
 
-test('an accepted FTP is stored for the member who has accepted it, and for nobody else', async () => {
+test('an accepted FTP is stored only for the member who has accepted it', async () => {
   const { aiFtpService, state, take } = aiFtpForTests()
   const source = FtpChangeSource.AcceptedAiDetection
   await aiFtpService.acceptFtp(source)

@@ -9,22 +9,22 @@ import { storeChanges } from '../../planning/scheduling/calendar-writer'
 import type { PlannedActivityRevealer } from '../../planning/scheduling/revealer'
 import type { AiFtpUnavailable, FtpDetection, PostWorkoutDetection } from './detection'
 
-/** What the member rides in place of a planned FTP test. */
+/** The workout that replaces a planned FTP test. */
 export interface ReplacementWorkout {
   workoutId: number
-  /** "" when it isn't known. */
+  /** The workout's name, or "" if it's unknown. */
   name: string
-  /** The planned activity that has it now. */
+  /** The planned activity that now has this workout. */
   activityId: string | null
 }
 
-/** Takes the place of a planned test when the web service names no other. */
+/** Id of the workout that replaces a planned test when the web service names none. */
 export const defaultReplacementWorkout = 115751
 
-/** Whether a member can have the FTP detected, and why not. */
+/** Whether an FTP can be detected for the member, and if not, why. */
 export type AiFtpEligibility = { can: true } | ({ can: false } & AiFtpUnavailable)
 
-/** Asks the web service for detected FTPs, and does here what follows from them. */
+/** Requests detected FTPs from the web service and stores the member's decisions about them. */
 export class AiFtpService {
   constructor(
     private readonly client: AiFtpDetectionEndpoint,
@@ -35,7 +35,7 @@ export class AiFtpService {
     private readonly log: Pick<TaggedLogger, 'log'>,
   ) {}
 
-  /** Never fails: who can't ask can't detect either. */
+  /** Never rejects: if the request fails, the answer is that no FTP can be detected. */
   async canUseAiFtp(plannedFtpTestId: string | null): Promise<AiFtpEligibility> {
     try {
       const { can, reason, additionalData } = await this.client.canUseAiFtp(plannedFtpTestId)
@@ -49,7 +49,7 @@ export class AiFtpService {
     return this.client.detect(plannedFtpTestId)
   }
 
-  /** Null when there's no FTP to compare with, or no answer. */
+  /** Resolves to null when the member has no FTP yet or the request fails. */
   async postWorkoutDetectionCheck(outcome: RideOutcome): Promise<PostWorkoutDetection | null> {
     if (!this.members.current?.ftp) return null
     return (await this.getPostWorkoutFtpDetection(outcome).catch(() => null)) || null
@@ -75,9 +75,9 @@ export class AiFtpService {
     return this.client.rawData()
   }
 
-  // Decisions. Offline the member reads why they can't be taken, and they fail.
+  // Decisions of the member. They reject when offline, after a notice to the member.
 
-  /** Takes the FTP that the member was shown last. */
+  /** Accepts the FTP that the member was shown last. */
   acceptFtp(source: FtpChangeSource): Promise<void> {
     return this.#accept(() => this.client.acceptFtp(source), source)
   }
@@ -86,7 +86,7 @@ export class AiFtpService {
     return this.#accept(() => this.client.acceptUnviewedFtp(ftp, source), source)
   }
 
-  /** The service has the FTP then. If it can't be written here, the next sync brings it. */
+  /** The web service has stored the FTP at this point. If it can't be written here, the next sync brings it. */
   async #accept(request: () => Promise<number | null>, source: FtpChangeSource) {
     const isSameMember = this.members.captureOwnership()
     const ftp = await this.sender.send(request)
@@ -103,8 +103,8 @@ export class AiFtpService {
   }
 
   /**
-   * A planned test is replaced in any case, by the usual workout if the service names none. An FTP that was accepted counts
-   * already, so then that workout is the answer, too, when the request has failed.
+   * Replaces a planned test with the workout that the web service names, or with the default one. Once an FTP is accepted, the default is
+   * returned even if the request has failed.
    */
   async swapWorkoutForDecision(decision: FtpDecision): Promise<ReplacementWorkout | null> {
     const [result] = await Promise.allSettled([this.client.adaptActivities(decision)])
@@ -124,7 +124,7 @@ export class AiFtpService {
     return (await this.replacer?.replacePlannedActivity(plannedActivityId, workoutId)) ?? ''
   }
 
-  // The automatic detection
+  // Automatic detection
 
   enableAutoAiFtp(): Promise<void> {
     return this.#switchAutomaticDetection(true)

@@ -10,16 +10,16 @@ import type { AiFtpState, AiFtpStep, AiFtpWorkflow } from './workflow'
 
 let stepsEntered = 0
 
-/** What the screen of a step reads and calls. It lives until the next step. */
+/** Base class for the view model of a step. It's disposed when the next step begins. */
 export abstract class AiFtpStepViewModel<Step extends AiFtpStep> {
-  /** The same step with other data is another one. */
+  /** React key, new for each entered step, so that the same step with other data is mounted anew. */
   readonly key = ++stepsEntered
-  /** Whether the member may ride a test instead. */
+  /** Whether the member may ride an FTP test instead. */
   readonly canTakeFtpTest: boolean = false
   protected readonly isClosable: boolean = true
-  /** What the member waits for. */
+  /** The request that the member is waiting for. */
   status: 'idle' | 'loading' | 'accepting' | 'rejecting' = 'idle'
-  /** The last decision didn't reach the web service. */
+  /** The last decision couldn't be sent to the web service. */
   hasFailed = false
 
   constructor(
@@ -33,7 +33,7 @@ export abstract class AiFtpStepViewModel<Step extends AiFtpStep> {
     return this.status !== 'idle'
   }
 
-  /** Nobody is kept in a step that fails. */
+  /** A step that has failed can always be closed. */
   get canCloseFlow(): boolean {
     return this.isClosable || this.hasFailed
   }
@@ -42,10 +42,10 @@ export abstract class AiFtpStepViewModel<Step extends AiFtpStep> {
     return this.orchestrator.isDebugging
   }
 
-  /** The step has been left. */
+  /** Called when the step is left. */
   dispose() {}
 
-  /** What arrives for a step that was left changes nothing. */
+  /** False once the step was left. Check it before using a late answer. */
   protected get isShown(): boolean {
     return this.orchestrator.activeViewModel === (this as unknown)
   }
@@ -54,7 +54,7 @@ export abstract class AiFtpStepViewModel<Step extends AiFtpStep> {
     runInAction(() => Object.assign(this, { status, hasFailed: false }))
   }
 
-  /** One decision at a time. After a failure the member can try again. */
+  /** Sends a decision, one at a time. After a failure the member can try again. */
   protected async decide(status: 'accepting' | 'rejecting', decision: () => Promise<void>): Promise<void> {
     if (this.isLoading) return
     this.wait(status)
@@ -69,8 +69,8 @@ export abstract class AiFtpStepViewModel<Step extends AiFtpStep> {
   }
 
   /**
-   * The FTP counts as soon as the web service has taken it. A planned test is replaced then even if the member has closed the flow
-   * meanwhile, and a failure there is none of the decision.
+   * Called once the web service has accepted the FTP. A planned test is replaced even if the member has closed the flow, and a failure to
+   * do so doesn't make the decision fail.
    */
   protected async finishAccepting(ftp: FtpChangeData, levels: readonly ProjectedLevel[]): Promise<void> {
     const { orchestrator } = this
@@ -103,7 +103,7 @@ export abstract class AiFtpStepViewModel<Step extends AiFtpStep> {
 export class AiFtpConstraintCheckViewModel extends AiFtpStepViewModel<'checking_constraints'> {
   protected override readonly isClosable = false
 
-  /** Administrators stay here in debug mode, and go on by hand. */
+  /** In debug mode administrators stay on this step and go on by hand. */
   async runCheck(): Promise<void> {
     this.wait()
     const { aiFtpService } = this.orchestrator
@@ -145,12 +145,12 @@ export class AiFtpBeforeRevealViewModel extends AiFtpStepViewModel<'before_revea
   }
 }
 
-/** In milliseconds. Members read each of the four lines, so no answer comes before the last one. */
+/** Milliseconds for each of the four lines. The result is held back until the member could read them all. */
 const lineDuration = 1200
 const lines = [1, 2, 3, 4]
 
 export class AiFtpDetectingViewModel extends AiFtpStepViewModel<'detecting_ai_ftp'> {
-  /** How many of the lines are ticked off. The last one waits for the answer, too. */
+  /** Number of lines that are ticked off. The last line also waits for the web service's answer. */
   linesDone = 0
   detection: FtpDetection | null = null
   #stopLines = () => {}
@@ -185,7 +185,7 @@ export class AiFtpDetectingViewModel extends AiFtpStepViewModel<'detecting_ai_ft
     this.orchestrator.revealFtp(this.ftp, this.detection.projectedProgressionLevels)
   }
 
-  /** Answers whether all of them could be read. */
+  /** Ticks off the lines one by one. Resolves to false if that was interrupted. */
   #showLines(): Promise<boolean> {
     this.#stopLines()
     return new Promise((resolve) => {
@@ -226,7 +226,7 @@ export class AiFtpCannotUseViewModel extends AiFtpStepViewModel<'cannot_use_ai_f
     this.#track(pageKeys[this.state.reason])
   }
 
-  /** Accepts the FTP that the member saw recently, checks again what they have corrected, or ends the flow. */
+  /** Main button: accepts the FTP that the member saw recently, checks again after a correction, or ends the flow. */
   async mainAction(): Promise<void> {
     const { InvalidDateOfBirth, InvalidWeight } = AiFtpUnavailableReason
     const { orchestrator } = this
@@ -286,7 +286,7 @@ export class AiFtpRevealViewModel extends AiFtpStepViewModel<'reveal_ftp'> {
     return this.state.context.aiFtpModelVersion
   }
 
-  /** A small adjustment: accepted without having counted as seen, and refused without a question. */
+  /** True for a small adjustment: it needn't be marked as viewed before it's accepted, and refusing it asks for no reason. */
   get isExcludedViewedFtpReason(): boolean {
     return isTwoPercentChange(this.reason)
   }
@@ -359,7 +359,7 @@ export class AiFtpRevealViewModel extends AiFtpStepViewModel<'reveal_ftp'> {
   }
 }
 
-/** Why a member keeps their FTP. */
+/** Reasons for which a member keeps their FTP. */
 export enum AiFtpRejectionAnswer {
   AiFtpTooHigh = 0,
   AiFtpTooLow = 1,
@@ -379,12 +379,12 @@ const answerTexts: Record<AiFtpRejectionAnswer, string> = {
 export class AiFtpRejectionSurveyViewModel extends AiFtpStepViewModel<'rejection_survey'> {
   protected override readonly isClosable = false
 
-  /** The member hasn't asked for the detection, so curiosity can't have been the reason. */
+  /** True if the application has started the detection. The member can't answer "I was curious" then. */
   get isAutoAiFtpFlow(): boolean {
     return ['forced-aiftp', 'post-workout'].includes(this.state.context.initiator)
   }
 
-  /** Without an answer the question was skipped. */
+  /** Continues with the answer. It's missing if the member has skipped the question. */
   continue(answer?: AiFtpRejectionAnswer, text = ''): Promise<void> {
     const { orchestrator } = this
     const { ftp, projectedProgressionLevels } = this.state

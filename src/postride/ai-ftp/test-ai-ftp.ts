@@ -13,7 +13,7 @@ export const detectionOf = (ftp: number, aiFtpDetectionModelVersion = AiFtpModel
   aiFtpDetectionModelVersion,
 })
 
-/** For tests: a member with an FTP of 250, and a web service that has just found 255. `log` has what happened, in order. */
+/** A flow for tests: the member has an FTP of 250, and the web service has just detected 255. `log` lists the calls in order. */
 export function aiFtpForTests(answers: Partial<AiFtpDetectionEndpoint> = {}) {
   const log: unknown[][] = []
   const noted =
@@ -61,5 +61,5 @@ export function aiFtpForTests(answers: Partial<AiFtpDetectionEndpoint> = {}) {
   return { workflow, aiFtpService, clock, members, state, log, take: () => log.splice(0) }
 }
 
-/** Lets everything that waits for an answer go on. */
+/** Resolves after all pending promises have settled. */
 export const settled = () => new Promise((resolve) => setTimeout(resolve))

@@ -23,9 +23,9 @@ test.each([
   [200.5, 'increase'],
   [199.5, 'not-changed'],
   [199.4, 'decrease'],
-])('from 200 to %d W is %s', (suggested, type) => expect(ftpChangeTypeOf(200, suggested)).toBe(type))
+])('a change from 200 to %d W is classified as %s', (suggested, type) => expect(ftpChangeTypeOf(200, suggested)).toBe(type))
 
-test('from the calendar: the check, the detection after its four lines, the new FTP and what follows from it', async () => {
+test('from the calendar, the flow leads through the check and the four lines of the detection to the new FTP and its result', async () => {
   const flow = aiFtpForTests()
   const { workflow, clock, take } = flow
   const onQuit = vi.fn()
@@ -64,7 +64,7 @@ test('from the calendar: the check, the detection after its four lines, the new 
   })
 })
 
-test('an answer that takes longer than the lines is shown when it comes, and none after the flow was closed or its member has gone', async () => {
+test('a late answer is shown when it arrives, unless the flow was closed or the member has signed out', async () => {
   const answers: ((detection: ReturnType<typeof detectionOf>) => void)[] = []
   const flow = aiFtpForTests({ detect: () => new Promise((resolve) => answers.push(resolve)) })
   const { workflow, clock } = flow
@@ -93,7 +93,7 @@ test('an answer that takes longer than the lines is shown when it comes, and non
   expect(clock.waiting).toBe(0)
 })
 
-test('without a detection the member can try again', async () => {
+test('after a failed detection the member can try again', async () => {
   const flow = aiFtpForTests({ detect: failing })
   flow.workflow.initAiFtpWorkflowWithCheckBypass('career')
   flow.workflow.beginDetection()
@@ -122,7 +122,7 @@ test.each<[AiFtpDetectionReason, AiFtpModelVersion, ftp: number, request: string
   expect(flow.log.find(([name]) => name === request)?.at(-1)).toBe(source)
 })
 
-test('a refusal asks why, changes no FTP and shows the levels as they are', async () => {
+test('a refusal asks for the reason, keeps the FTP and shows the present levels', async () => {
   const flow = aiFtpForTests()
   const { workflow, take } = flow
   workflow.initPostWorkoutAiFtpWorkflow('post-workout', detectionOf(255), ItWasTime, [])
@@ -146,7 +146,7 @@ test('a refusal asks why, changes no FTP and shows the levels as they are', asyn
   expect(take()).toEqual([['AiFtpFlowClosed']])
 })
 
-test('a decision that fails can be taken again, and the step be closed', async () => {
+test('after a failure a decision can be repeated, and the step can be closed', async () => {
   let isAway = true
   const away = async () => (isAway ? failing() : null)
   const flow = aiFtpForTests({ acceptFtp: away, adaptActivities: away })
@@ -175,7 +175,7 @@ test('a decision that fails can be taken again, and the step be closed', async (
   expect(workflow.step).toBe('after_decision')
 })
 
-test('an FTP that was accepted counts, even if no workout can be found for the planned test', async () => {
+test('an accepted FTP applies even if no replacement for the planned test can be found', async () => {
   const flow = aiFtpForTests({ adaptActivities: failing })
   flow.workflow.initAiFtpWorkflow('calendar-card', plannedTest)
   flow.workflow.admin_navigateTo('reveal_ftp')

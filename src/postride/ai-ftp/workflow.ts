@@ -16,33 +16,33 @@ import { type FtpChangeData, type FtpChangeType, ftpChange, isTwoPercentChange }
 import type { AiFtpService, ReplacementWorkout } from './service'
 import { createAiFtpStepViewModel, type StepViewModel } from './steps'
 
-/** Where the member has asked for the detection. After a ride the application offers it. */
+/** The screen on which the detection was started. "post-workout" means that the application offered it after a ride. */
 export type AiFtpFlowInitiator = 'post-workout' | 'calendar-card' | 'career' | 'forced-aiftp'
 
-/** The FTP test that the detection stands in for. */
+/** The FTP test that the detection replaces. */
 export interface FtpTestRef {
   workoutId: number
   name: string
-  /** Null when it isn't planned. */
+  /** The planned activity of the test; null if the test isn't planned. */
   activityId: string | null
 }
 
 const rampTest: FtpTestRef = { workoutId: FtpTestWorkouts.RampTest, name: 'Ramp Test', activityId: null }
 
 interface RunOptions {
-  /** The flow has ended. */
+  /** Called when the flow has ended. */
   onQuit?: () => void
-  /** Why a detection was offered after a ride, and by which model. */
+  /** Why a detection was offered after a ride, and which model has made it. */
   reason?: AiFtpDetectionReason
   aiFtpModelVersion?: AiFtpModelVersion
-  /** Those that the member saw after the ride. */
+  /** The levels that the member saw after the ride. */
   postWorkoutProgressionLevels?: readonly ProjectedLevel[]
 }
 
-/** The same from the first step to the last. */
+/** Data that stays the same through all steps of the flow. */
 export interface AiFtpFlowContext extends RunOptions {
   readonly firstName: string
-  /** From before the flow. */
+  /** The member's FTP before the flow. */
   readonly currentFtp: number
   readonly ftpTest: FtpTestRef
   readonly initiator: AiFtpFlowInitiator
@@ -53,12 +53,12 @@ interface SuggestedFtp {
   projectedProgressionLevels: readonly ProjectedLevel[]
 }
 
-/** What each step knows. */
+/** The data that each step needs. */
 export interface AiFtpSteps {
   checking_constraints: unknown
   before_reveal: unknown
   cannot_use_ai_ftp: AiFtpUnavailable
-  /** After a ride the FTP is known already. */
+  /** `detection` is set after a ride, when the FTP is already known. */
   detecting_ai_ftp: { detection?: FtpDetection }
   reveal_ftp: SuggestedFtp
   rejection_survey: SuggestedFtp
@@ -86,12 +86,15 @@ export interface AiFtpWorkflowServices {
   readonly clock?: Clock
 }
 
-/** Leads a member from the question whether their FTP can be detected to what follows from the new one. Each member has another. */
+/**
+ * Guides a member through the detection of their FTP, from the check whether it's possible to the result. Each member needs a new
+ * instance.
+ */
 export class AiFtpWorkflow {
   state: AiFtpState | null = null
-  /** Of the step on screen. Whoever has waited for something looks here first whether that's still wanted. */
+  /** View model of the current step. Asynchronous code compares it after waiting, to notice that its step was left. */
   activeViewModel: StepViewModel | null = null
-  /** Administrators have switched it on for this run. */
+  /** An administrator has switched on the debug mode for this run. */
   isDebugging = false
   readonly closedEvents = new SimpleEmitter()
   readonly clock: Clock
@@ -118,7 +121,7 @@ export class AiFtpWorkflow {
     return this.context?.ftpTest ?? null
   }
 
-  /** After a ride nobody rides a test. */
+  /** No FTP test is offered right after a ride. */
   get canTakeFtpTest(): boolean {
     return this.context?.initiator !== 'post-workout' && (this.activeViewModel?.canTakeFtpTest ?? false)
   }
@@ -127,7 +130,7 @@ export class AiFtpWorkflow {
     return this.activeViewModel?.canCloseFlow ?? false
   }
 
-  // Ways in
+  // Entry points
 
   initAiFtpWorkflow(initiator: AiFtpFlowInitiator, ftpTest: FtpTestRef | null = null, onQuit?: () => void) {
     this.checkConstraints(this.createContext(initiator, ftpTest, { onQuit }))
@@ -137,7 +140,7 @@ export class AiFtpWorkflow {
     this.readyForReveal(this.createContext(initiator))
   }
 
-  /** With what the web service has found after a ride. */
+  /** Starts with the FTP that the web service has detected after a ride. */
   initPostWorkoutAiFtpWorkflow(
     initiator: AiFtpFlowInitiator,
     detection: FtpDetection,
@@ -182,7 +185,7 @@ export class AiFtpWorkflow {
     this.#enter({ step: 'detecting_ai_ftp', context: this.assertInitialized() })
   }
 
-  /** The member sees what led to the FTP that is known already. */
+  /** Shows the lines of the detection for an FTP that is already known. */
   beginFakeDetection(detection: FtpDetection, context = this.assertInitialized()) {
     this.#enter({ step: 'detecting_ai_ftp', detection, context })
   }
@@ -195,7 +198,7 @@ export class AiFtpWorkflow {
     this.#enter({ step: 'rejection_survey', ftp, projectedProgressionLevels, context })
   }
 
-  /** Only an increase changes the levels. Otherwise the member sees those that they have. */
+  /** Shows the result. Only an increase of the FTP changes the levels; otherwise the present ones are shown. */
   async decisionTaken(
     accepted: boolean,
     ftp: FtpChangeData,
@@ -218,7 +221,7 @@ export class AiFtpWorkflow {
     this.quit()
   }
 
-  /** What the web service has changed with the FTP. Nobody waits for it. */
+  /** Fetches the data that the web service has changed along with the FTP, without waiting for it. */
   fetchAccepted(changeType: FtpChangeType) {
     if (this.#isOver) return
     void this.services.sync.syncFitnessThresholds()
@@ -233,13 +236,13 @@ export class AiFtpWorkflow {
     onQuit?.()
   }
 
-  /** Its member has signed out. What is still on its way changes nothing any more. */
+  /** Ends the flow when its member signs out. Pending answers are ignored from then on. */
   dispose() {
     this.#isOver = true
     this.#leave()
   }
 
-  /** False once its member has signed out. */
+  /** False once the member has signed out. */
   get isOfPresentMember(): boolean {
     return !this.#isOver
   }
@@ -275,9 +278,9 @@ export class AiFtpWorkflow {
       .map(({ id, progressionLevel: level }) => ({ progressionId: id, previousDisplayLevel: level, displayFinalLevel: level }))
   }
 
-  // The web service
+  // Requests to the web service
 
-  /** The detection, or why there's none. */
+  /** Resolves to the detected FTP, or to the reason why there's none. */
   async getAiFtpDetection(): Promise<[FtpDetection, null] | [null, string]> {
     const { ftpTest } = this.assertInitialized()
     const start = this.clock.now()
@@ -302,19 +305,19 @@ export class AiFtpWorkflow {
     return this.aiFtpService.disableAutoAiFtp()
   }
 
-  /** Puts something that the member did into the logs. */
+  /** Records an action of the member in the logs. */
   track(action: string, value?: unknown) {
     void this.services.messageBus.publish(trackedAction(action, value))
   }
 
-  // For administrators
+  // Tools for administrators
 
   toggleDebug() {
     this.assertInitialized()
     runInAction(() => (this.isDebugging = !this.isDebugging))
   }
 
-  /** Shows a step with made-up data where it needs any. */
+  /** Opens any step, with sample data if it needs some. */
   admin_navigateTo(
     step: AiFtpStep,
     { reason, changeType = 'increase' }: { reason?: AiFtpUnavailableReason; changeType?: FtpChangeType } = {},

@@ -9,12 +9,12 @@ import { useWorkoutPlayer } from './provider'
 
 interface AiCheckFrameProps {
   check: Pick<AiWorkoutCheckStore, 'isShown' | 'onClose' | 'setShowAdminMode' | 'showAdminMode'>
-  /** For administrators who have asked for it by a double click on the heading. */
+  /** Controls for administrators, who open them by a double click on the heading. */
   adminPanel?: ReactNode
   children?: ReactNode
 }
 
-/** Lays the question whether another workout would do more good over the player. */
+/** Covers the player with the question whether another workout would help the rider more. */
 export const AiCheckFrame = observer(({ check, adminPanel, children }: AiCheckFrameProps) => {
   const { hasAdminRole } = useWorkoutPlayer().controller.member
   if (!check.isShown) return null

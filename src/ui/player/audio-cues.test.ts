@@ -23,9 +23,9 @@ test('Three seconds before an interval ends, a rider hears whether the next one 
 })
 
 test.each([
-  ['again within 3.5 seconds', 595, 1],
-  ['later', 590, 2],
-])('A second that comes %s, after a seek', async (_, from, times) => {
+  ['again within 3.5 seconds sounds once', 595, 1],
+  ['again later sounds twice', 590, 2],
+])('After a seek, a cue that is due %s', async (_, from, times) => {
   const { rideOn, heard, player, pass } = await listen(590)
   rideOn(597 - player.tickToDisplay!)
   player.pause()
@@ -53,7 +53,7 @@ test('Texts of the workout sound unless they follow each other within 15 seconds
   expect(heard).toEqual(['text 5', 'text 44', 'text 70'])
 })
 
-test('Who rides alone in a group hears the first one join', async () => {
+test('A rider alone in a group hears when the first other rider joins', async () => {
   const { heard, group } = await listen(0)
   for (const riders of [2, 3, 0, 1]) runInAction(() => (group.riders = riders))
   expect(heard).toEqual(['join null', 'join null'])

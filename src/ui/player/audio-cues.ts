@@ -9,16 +9,16 @@ export type AudioCue = 'join' | 'text' | 'intervalUp' | 'intervalDown' | 'endOfW
 
 export interface CueEvent {
   readonly cue: AudioCue
-  /** From 0 to 1. */
+  /** Volume from 0 to 1. */
   readonly volume: number
 }
 
-/** So many seconds before an interval ends, its rider hears of it. */
+/** Seconds before the end of an interval at which its cue sounds. */
 const notice = 3
-/** Between two cues of a kind, in milliseconds. After a seek the same second may come again at once. */
+/** Milliseconds between two cues of one kind. After a seek, the same second may be played again at once. */
 const quiet = { intervals: 3500, texts: 15_000 }
 
-/** Decides when a ride has something to say without the rider looking. */
+/** Emits sound cues, so that riders needn't look at the screen: for intervals, workout texts and riders who join. */
 export class AudioCueEmitter {
   readonly cueEvents = new SimpleEmitter<CueEvent>()
   readonly playerStageEvents = new SimpleEmitter<PlayerStageType | null>()
@@ -27,7 +27,7 @@ export class AudioCueEmitter {
   #textAt = 0
   #text: unknown = null
 
-  /** In a group, `riders` counts the others in the room. */
+  /** `group` is the room of a group workout; its `riders` counts the others. */
   constructor(
     private readonly player: WorkoutPlayerViewModel,
     group?: { readonly riders: number },
@@ -64,7 +64,7 @@ export class AudioCueEmitter {
     this.#untilDispose.dispose()
   }
 
-  /** Texts that follow each other closely stay silent, however long that goes on. */
+  /** Texts that follow each other within the pause stay silent, and each of them restarts the pause. */
   #onText() {
     const { text, isWorkoutTextSoundEnabled } = this.player
     if (!isWorkoutTextSoundEnabled || !text?.isInstructionalText || !text.text.trim() || text === this.#text) return

@@ -9,16 +9,16 @@ import text from '../kit/sounds/text.wav'
 import { ScreenServicesContext } from '../kit/window-frame/screen-services'
 import { type AudioCue, AudioCueEmitter, type CueEvent } from './audio-cues'
 
-/** The end of a workout has none: its screen says enough. */
+/** The end of a workout has no sound: its screen says enough. */
 const sounds: Partial<Record<AudioCue, string>> = { join, text, intervalUp, intervalDown }
 
 interface WorkoutPlayerAudioProps {
   controller: WorkoutPlayerViewModel
-  /** Of a group workout. */
+  /** The room of a group workout. */
   groupNetworkManager?: { readonly riders: number }
 }
 
-/** Plays the cues of a ride. Nobody sees it. */
+/** Plays the sound cues of a ride. Renders nothing visible. */
 export function WorkoutPlayerAudio({ controller, groupNetworkManager }: WorkoutPlayerAudioProps) {
   const { logger } = use(ScreenServicesContext)
   const place = useRef<HTMLDivElement>(null)
@@ -39,7 +39,7 @@ export function WorkoutPlayerAudio({ controller, groupNetworkManager }: WorkoutP
   )
 }
 
-/** A sound that fails disturbs no ride: the log has it, and the next cue tries again. */
+/** Plays sounds. A sound that fails doesn't disturb the ride: the failure is logged, and the next cue tries again. */
 class CuePlayer {
   readonly #loggedLoadErrors = new Set<string>()
 
@@ -49,7 +49,7 @@ class CuePlayer {
   ) {
     for (const sound of place.querySelectorAll('audio')) {
       sound.onerror = () => this.#loadFailed(sound)
-      // It may have failed before anybody listened.
+      // The sound may have failed to load before the listener was added.
       if (sound.error) this.#loadFailed(sound)
     }
   }
@@ -68,7 +68,7 @@ class CuePlayer {
       }
       await sound.play()
     } catch (error) {
-      // The ride was paused before the sound had begun.
+      // An AbortError means that the ride was paused before the sound had begun.
       if ((error as Error).name !== 'AbortError') this.#logFailure('play', sound, error as Error)
     }
   }
@@ -81,7 +81,7 @@ class CuePlayer {
     return this.place.querySelector<HTMLAudioElement>(`[data-cue="${cue}"]`)
   }
 
-  /** Once for each, until it's loaded again. */
+  /** Logs each sound's failure to load once, until the sound is loaded again. */
   #loadFailed(sound: HTMLAudioElement) {
     const source = sourceOf(sound)
     if (this.#loggedLoadErrors.has(source)) return

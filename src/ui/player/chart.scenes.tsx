@@ -23,7 +23,7 @@ const Chart = ({ ride, ...props }: Omit<WorkoutPlayerChartProps, 'controller'> &
 
 const Stack = kitElement('div')({ display: 'flex', flexDirection: 'column', gap: 16, margin: -24 })
 
-/** As in a window of 960 × 640. */
+/** The chart in a window of 960 × 640. */
 export const SmallWindow = () => (
   <Stack>
     <Chart ride="running" width={960} height={300} largeFont automationId="running" />
@@ -32,10 +32,10 @@ export const SmallWindow = () => (
   </Stack>
 )
 
-/** As in a window of 1920 × 1080. */
+/** The chart in a window of 1920 × 1080. */
 export const LargeWindow = () => <Chart ride="running" width={1920} height={560} largeFont />
 
-/** As in a strip at the lower edge of a screen. */
+/** The charts in the strip at the lower edge of a screen. */
 export const Strip = () => (
   <div style={{ display: 'flex', gap: 8, margin: -24 }}>
     <Chart ride="minimal" width={400} height={94} />

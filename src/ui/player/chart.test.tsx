@@ -6,7 +6,7 @@ import { swipe } from '../kit/gallery/touch'
 import { WorkoutPlayerChart } from './chart'
 import { sceneCourse, sceneRide } from './scene-ride'
 
-/** 3000 s of workout on 400 px. */
+/** The chart shows 3000 s of workout on 400 px. */
 async function showChart(seconds: number, screen?: Parameters<typeof sceneRide>[1], isIntervalChart = false) {
   const ride = await sceneRide(seconds, screen)
   const { container, rerender, ...page } = await renderScene(() => (
@@ -22,7 +22,7 @@ async function showChart(seconds: number, screen?: Parameters<typeof sceneRide>[
 
 const closeTo = (tick: number) => expect.closeTo(tick, -2)
 
-test('Each second adds to the curves and moves the mark; in a pause, a click or a drag shows another one', async () => {
+test('Each second extends the curves and moves the position mark; in a pause, a click or a drag selects another second', async () => {
   const { player, rideOn, end, seek, getByRole } = await showChart(600)
   const shown = () => [end('Power'), end('RegionSeparator')]
   rideOn(300)
@@ -44,7 +44,7 @@ test('Each second adds to the curves and moves the mark; in a pause, a click or 
   await expect.poll(shown).toEqual([closeTo(ridden), closeTo(ridden)])
 })
 
-test('A finger drags the mark, and a held key moves it on until somebody lets go', async () => {
+test('A finger drags the position mark, and a held key moves it until the key is released', async () => {
   const { player, rideOn, getByRole } = await showChart(600)
   player.pause()
   const mark = getByRole('slider', { name: 'Position in Workout' })
@@ -64,7 +64,7 @@ test('A finger drags the mark, and a held key moves it on until somebody lets go
     isShowingSeekDataLossPrompt: true,
   })
 
-  // The ride goes on before anybody lets go.
+  // The ride resumes before the key is released.
   player.respondToSeekDataLossPrompt(false)
   await userEvent.keyboard('{ArrowLeft>}')
   player.play()
@@ -75,7 +75,7 @@ test('A finger drags the mark, and a held key moves it on until somebody lets go
   await expect.element(mark).toHaveAttribute('aria-valuenow', `${player.tickToDisplay}`)
 })
 
-test('The chart of an interval shows a tenth of its length on each side, and the next one when that begins', async () => {
+test("The interval chart shows a tenth of the interval's length on each side, and follows to the next interval", async () => {
   const { rideOn, container } = await showChart(1000, {}, true)
   const times = () => [...container.querySelectorAll('text')].map((text) => text.textContent).filter((text) => text.includes(':'))
   await expect.poll(times).toEqual(['10:00', '15:00'])
@@ -83,7 +83,7 @@ test('The chart of an interval shows a tenth of its length on each side, and the
   await expect.poll(times).toEqual(['18:00', '19:00', '20:00', '21:00', '22:00'])
 })
 
-test('A ramp test has no way to another second, and what the rider hides is hidden', async () => {
+test("A ramp test can't be moved to another second, and curves that the rider has hidden aren't drawn", async () => {
   const settings = { ...memberSettingDefaults, ShowHeartRateInPlayer: false, PowerDisplayMode: PowerDisplayMode.PercentFtp }
   const members = { current: null, memberSettingService: { value: (key: keyof typeof settings) => settings[key] } } as any
   const { player, seek, container } = await showChart(300, {

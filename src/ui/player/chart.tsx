@@ -18,18 +18,18 @@ import { intervalWindow, RiddenCurves } from './ridden-curves'
 
 export interface WorkoutPlayerChartProps {
   controller: WorkoutPlayerViewModel
-  /** In pixels. */
+  /** Chart width in pixels. */
   width: number
   height: number
-  /** Shows only the interval that is ridden, with some of what lies around it. */
+  /** Shows only the current interval, with a tenth of its length on each side. */
   isIntervalChart?: boolean
-  /** Of the line at the rider's FTP. */
+  /** Uses a larger font for the label of the FTP line. */
   largeFont?: boolean
-  /** The element's id. */
+  /** The id of the chart's element. */
   automationId?: string
 }
 
-/** The workout, and what the rider made of it so far. In a pause, riders go to another second on it. */
+/** Chart of the workout and of the ride so far. While paused, riders can select another second on it. */
 export const WorkoutPlayerChart = observer(function WorkoutPlayerChart({
   controller: player,
   isIntervalChart = false,
@@ -44,7 +44,7 @@ export const WorkoutPlayerChart = observer(function WorkoutPlayerChart({
   const window = isIntervalChart ? intervalWindow(course, tickToDisplay ?? 0) : null
   const [from, to] = window ?? [0, course.sparsePoints.at(-1)!.seconds]
   const curves = ridden.follow(recordedTicks, tickToDisplay, course)
-  // From the bike, thinner ones can't be told apart.
+  // From the bike, riders can't tell thinner curves apart.
   const curve = { kind: 'line', width: isIntervalChart || player.isMinimal ? 2 : 3 } as const
   const grouped = { ...curve, groupWidth: 2 }
   const options: TimeChartOptions = {
@@ -74,7 +74,7 @@ export const WorkoutPlayerChart = observer(function WorkoutPlayerChart({
   )
 })
 
-/** Marks the second that is shown. In a pause it can be dragged to another one. */
+/** Mark at the second that is shown. While paused, it can be dragged to another second. */
 const Position = observer(function Position({ player, isIntervalChart }: { player: WorkoutPlayerViewModel; isIntervalChart: boolean }) {
   const { x, width, height } = usePlot()
   const grabbed = useRef(0)
@@ -82,7 +82,7 @@ const Position = observer(function Position({ player, isIntervalChart }: { playe
   const { tickToDisplay: tick, course, playerStage } = player
   if (tick === null || !course) return null
   const isMovable = !course.isRampTest && (playerStage === null || playerStage === PlayerStageType.Paused)
-  // Pedals have started the ride under the rider's finger.
+  // Pedalling has resumed the ride while the rider was still dragging the mark.
   if (!isMovable && dragged !== null) setDragged(null)
   const last = course.sparsePoints.at(-1)!.seconds
   const at = x((dragged ?? tick) * 1000)
@@ -101,7 +101,7 @@ const Position = observer(function Position({ player, isIntervalChart }: { playe
     },
     onPointerUp: drop,
     onPointerCancel: () => setDragged(null),
-    // A held key moves it on. Who lets go is asked whether to ride these seconds again, and not at each step.
+    // A held key keeps moving the mark. Whether to ride these seconds again is asked once, when the key is released.
     onKeyDown({ key }: KeyboardEvent) {
       const step = { ArrowLeft: -keyStep, ArrowRight: keyStep }[key]
       if (step) setDragged(clamp((dragged ?? tick) + step, 0, last))
@@ -146,13 +146,13 @@ const Position = observer(function Position({ player, isIntervalChart }: { playe
   )
 })
 
-/** For fingers, in pixels. */
+/** Width of the area that fingers can grab, in pixels. */
 const handleWidth = 32
 const rewindSize = 32
-/** Of a key, in seconds. */
+/** Seconds by which an arrow key moves the mark. */
 const keyStep = 10
 
-/** As a block: browsers ignore how an inline element wants to be touched, and would take the drag for a swipe. */
+/** `display: block` is needed: browsers ignore `touch-action` on inline elements and would take the drag for a swipe. */
 const Handle = kitElement('rect')({ display: 'block', fill: 'transparent', cursor: 'move', touchAction: 'none' }, focusVisibleRing)
 
 const RewindButton = kitElement(UnstyledButton)({

@@ -13,13 +13,13 @@ import type { ShownReadings } from './shown-readings'
 
 type TileKind = 'Power' | 'IntervalTime' | 'HeartRate' | 'Target' | 'WorkoutTime' | 'Cadence'
 
-/** As they lie on the screen. */
+/** Tiles in the order of the screen, row by row. */
 const rows: readonly (readonly TileKind[])[] = [
   ['Power', 'IntervalTime', 'HeartRate'],
   ['Target', 'WorkoutTime', 'Cadence'],
 ]
 
-/** What a rider reads from the saddle: two rows of large figures with the power gauge between them. */
+/** Two rows of large figures with the power gauge between them, to be read from the saddle. */
 export const DataGroup = observer(() => {
   const { controller, readings } = useWorkoutPlayer()
   const [gauge] = useState(() => new PowerGaugeModel(playerGauge(shownPlayer(controller, readings))))
@@ -52,7 +52,7 @@ export const DataGroup = observer(() => {
   )
 })
 
-/** In a group there's room for one row. The target stands behind the power, in watts as the others see it. */
+/** Group rides have room for one row of figures. The target is shown behind the power, in watts, as other riders see it. */
 const groupRow = ['Power', 'IntervalTime', 'WorkoutTime', 'HeartRate', 'Cadence'] as const
 
 const GroupTile = observer(({ kind, position }: { kind: TileKind; position: number }) => {
@@ -74,7 +74,7 @@ const GroupTile = observer(({ kind, position }: { kind: TileKind; position: numb
   )
 })
 
-/** The gauge moves with the figures. */
+/** Player values for the power gauge, which changes together with the figures. */
 const shownPlayer = (controller: WorkoutPlayerViewModel, readings: ShownReadings): Parameters<typeof playerGauge>[0] => ({
   get ftp() {
     return controller.ftp
@@ -118,7 +118,7 @@ const Tile = observer(({ kind, isMinimal }: { kind: TileKind; isMinimal: boolean
 
 interface TileContent {
   label: string
-  /** For the strip. */
+  /** Shorter label for the strip. */
   short?: string
   value: number | string | null
   isTime?: boolean
@@ -157,7 +157,7 @@ const missing = '---'
 
 const numberText = (value: number | string | null) => (value === null ? missing : `${Math.floor(Number(value))}`)
 
-/** Such as 01:15, and 0:01:15 with the hours. From an hour on they're always there. */
+/** Formats seconds as 01:15, or 0:01:15 with `withHours`. From one hour on, hours are always shown. */
 export function timeText(seconds: number | null, withHours = false): string {
   if (seconds === null) return missing
   const [hours, ...others] = [seconds / 3600, (seconds / 60) % 60, seconds % 60].map(Math.floor)
@@ -165,7 +165,7 @@ export function timeText(seconds: number | null, withHours = false): string {
   return hours || withHours ? `${hours}:${rest}` : rest
 }
 
-/** In ems, and a little more than in any of our fonts. All figures are equally wide. */
+/** Estimates a text's width in ems, a little wider than in any of our fonts. All digits are equally wide. */
 const widthOf = (text: string) => [...text].reduce((width, sign) => width + (sign === ':' ? 0.3 : 0.6), 0)
 
 const Group = kitElement('div')({
@@ -178,7 +178,7 @@ const Group = kitElement('div')({
   fontVariantNumeric: 'tabular-nums',
 })
 
-/** Five figures of 54 px fit into 960. */
+/** Columns sized so that five figures of 54 px fit into 960 px. */
 const GroupRow = kitElement('div')({ display: 'grid', gridTemplateColumns: '1.5fr 1fr 1.25fr 0.8fr 0.8fr', flex: 1, minHeight: 0 })
 
 const Row = kitElement('div')<{ isMinimal: boolean }>({ flex: 1, display: 'flex', minHeight: 0 }, ({ isMinimal }) => ({
@@ -194,7 +194,7 @@ const Value = kitElement('div')<{ hasValue: boolean }>(({ hasValue }) => ({
 
 const Label = kitElement('div')({ color: colorPalette.grey10, whiteSpace: 'nowrap' })
 
-/** All sizes follow the group's height. Only a long time in a narrow window is smaller, so that it stays in its third. */
+/** Large tiles scale with the height of their group. Only a long time in a narrow window is smaller, to stay within its third. */
 const largeTile = {
   Box: kitElement('div')<{ column: number }>({
     flex: '1 1 0',
@@ -207,7 +207,7 @@ const largeTile = {
   Label: kitElement(Label)({ fontSize: 'max(1.2rem, 4.7cqh)', marginBottom: '1cqh' }),
   Value: kitElement(Value)({
     position: 'relative',
-    // From 99 to 100 the last figure stays where it is.
+    // Room for three digits: the last digit doesn't move when 99 becomes 100.
     minWidth: '3ch',
     fontSize: 'min(25cqh, 32cqw / var(--figures))',
     textAlign: 'end',
@@ -215,7 +215,7 @@ const largeTile = {
   Unit: kitElement('span')({ position: 'absolute', insetInlineStart: '100%', marginInlineStart: '0.1875em', fontSize: '0.5em' }),
 }
 
-/** In pixels, of each column and the label in it. */
+/** Widths of each column of small tiles, and of the label in it, in pixels. */
 const smallWidths = [
   { tile: 136, label: 32 },
   { tile: 188, label: 43 },

@@ -3,14 +3,14 @@ import { describeError } from '../../core/logging/errors'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import { ActivityProcessingStage } from '../../enums/activity'
 
-/** What decides where a finished ride leads. */
+/** The facts about a finished ride that decide which screen follows it. */
 export interface FinishedRide {
   readonly rideGuid: string | null
   readonly workoutId: number | null
   readonly isRampTest: boolean
-  /** The survey after it is a page of the web service. */
+  /** The survey after this ride is a page of the web service. */
   readonly isEligibleForWebSurvey: boolean
-  /** From which the rider came. */
+  /** The screen from which the rider opened the player. */
   readonly lastScreen: string | null
 }
 
@@ -22,7 +22,10 @@ interface Surroundings {
 
 const calendar = '/webview/calendar'
 
-/** New members go on with what they were shown. The others see their ride in the calendar, once the web service has it. */
+/**
+ * Address of the screen after a ride: new members return to where they were, others see the ride in the calendar once the web service has
+ * it.
+ */
 export async function destinationAfterRide(ride: FinishedRide, { activities, online, log }: Surroundings): Promise<string> {
   const { rideGuid, workoutId, isRampTest, isEligibleForWebSurvey, lastScreen } = ride
   if (lastScreen?.includes('onboarding') && !isRampTest) return lastScreen
@@ -30,7 +33,7 @@ export async function destinationAfterRide(ride: FinishedRide, { activities, onl
     const workout = rideGuid && workoutId !== null ? `&workoutId=${workoutId}` : ''
     return `/webview/post-workout${rideGuid ? `?workoutRecordGuid=${encodeURIComponent(rideGuid)}${workout}` : ''}`
   }
-  // Offline, the ride isn't sent before the rider has gone.
+  // Offline, the ride can't be uploaded before the rider leaves the player.
   if (!rideGuid || !online.isOnline) return calendar
   try {
     const { id } = await activities.waitForStatus(rideGuid, ActivityProcessingStage.Created)

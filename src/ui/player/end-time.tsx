@@ -7,7 +7,7 @@ import { currentTheme } from '../kit/theme/theme'
 import { messages } from './messages'
 import { useWorkoutPlayer } from './provider'
 
-/** When the ride will be over. Before its start and in a pause that moves on. */
+/** Time of day at which the ride will end. It moves on before the start and while paused. */
 export const EndTime = observer(() => {
   const { controller } = useWorkoutPlayer()
   const { remainingTicks, stage } = controller

@@ -6,22 +6,22 @@ import { usePostWorkoutFlow } from '../postride/provider'
 import { messages } from './messages'
 import { useWorkoutPlayer } from './provider'
 
-/** The way back to the screen from which the rider came, in a whole window. */
+/** Returns a function that restores the full window and goes back to the screen from which the rider came. */
 export function useLeaveForLastScreen() {
   const { goBack } = use(ScreenServicesContext)
   const { controller } = useWorkoutPlayer()
   return () => {
     controller.toggleMinimalMode(WindowDisplayMode.Normal)
-    // The dialog in which the rider chose this still closes.
+    // Waits until the dialog in which the rider chose to leave has closed.
     setTimeout(() => goBack('/calendar'))
   }
 }
 
-/** Before the first start nothing ends. */
+/** Label of the button that leaves the ride. Before the first start it says "close", as there's nothing to end yet. */
 export const endWorkoutText = ({ stage, isGroupWorkout }: WorkoutPlayerViewModel) =>
   isGroupWorkout ? messages.leaveWorkout : stage === null ? messages.closeWorkout : messages.endWorkout
 
-/** Answers a function that leaves a ride that has ended and is processed. */
+/** Returns a function that leaves a ride that has ended and is processed. */
 export function useLeaveCompletedRide() {
   const { controller, state, groupNetworkManager: room } = useWorkoutPlayer()
   const flow = usePostWorkoutFlow()
@@ -38,7 +38,7 @@ export function useLeaveCompletedRide() {
     })
 }
 
-/** How every button ends a ride, or leaves one that has ended. For observers. */
+/** Provides what every button does that ends a ride or leaves an ended one. Use it in observers only. */
 export function useEndWorkout() {
   const { trackClick } = use(ScreenServicesContext)
   const { controller, state } = useWorkoutPlayer()

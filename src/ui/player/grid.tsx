@@ -2,7 +2,7 @@ import { fadeIn } from '../kit/buttons'
 import { kitElement } from '../kit/kit-element'
 import { colorPalette } from '../kit/tokens'
 
-/** Header, ride and controls, one above the other, in all of the window that notices above leave. */
+/** Grid of header, ride and controls, one below the other. It fills the window below any banners. */
 export const PlayerGrid = kitElement('div')<{ isMinimal: boolean }>(({ isMinimal }) => ({
   display: 'grid',
   flex: 1,
@@ -12,7 +12,7 @@ export const PlayerGrid = kitElement('div')<{ isMinimal: boolean }>(({ isMinimal
   background: colorPalette.black,
   color: colorPalette.grey15,
   animation: `${fadeIn} 500ms ease 200ms backwards`,
-  // A long press or two fingers are wet hands that look for a button.
+  // Disables text selection and pinch zoom, which wet hands would start by accident.
   userSelect: 'none',
   touchAction: 'pan-x pan-y',
 }))

@@ -14,7 +14,7 @@ import { EndTime } from './end-time'
 import { PlayerOptionsMenu } from './options-menu'
 import { useWorkoutPlayer } from './provider'
 
-/** Which workout this is, when it will be over, and the menu. */
+/** Header with the workout's name, the time at which it ends, and the menu. */
 export const WorkoutPlayerHeader = observer(() => {
   const { controller } = useWorkoutPlayer()
   const { isMinimal, isRampTest, workoutName, hasAiRecommendation, isGroupWorkout } = controller
@@ -49,7 +49,7 @@ export const WorkoutPlayerHeader = observer(() => {
   )
 })
 
-/** "Threshold 4.3 • Over-Unders", or what is known of it. */
+/** Text such as "Threshold 4.3 • Over-Unders", or the known parts of it. */
 function levelText({ progressionId, progressionLevel, profileId }: WorkoutPlayerViewModel): string {
   const zone = progressionId && progressionLevel ? trainingZoneNames(progressionId) : undefined
   const level = zone && `${zone} ${formatLevel(progressionLevel, displayLanguage())}`

@@ -14,10 +14,10 @@ import { useService } from '../shell/use-view-model'
 import { timeText } from './data-tiles'
 import { messages, statNames } from './messages'
 
-/** Of the button beside the chart in the strip, in pixels. */
+/** Width in pixels of the button beside the strip's chart that opens the figures. */
 export const arrowWidth = 16
 
-/** In seconds. Before that, a ramp test tells no FTP. */
+/** Seconds of a ramp test before which no FTP can be estimated. */
 const firstFtpAt = 480
 
 export interface IntervalStat {
@@ -26,7 +26,7 @@ export interface IntervalStat {
   readonly automationId: string
 }
 
-/** How the interval goes, and the whole ride. Between intervals, the last one's figures stay. */
+/** Figures of the current interval and of the whole ride. Between intervals, those of the last interval stay. */
 export function intervalStats(player: WorkoutPlayerViewModel, prefix: string): IntervalStat[] {
   const { currentIntervalSummary: interval, isRampTest, rollingFtpSuggestionCalculator, member } = player
   const { tss, totalKJ, normalizedPower, avgPower } = player.workoutSummary.summary
@@ -51,7 +51,7 @@ export function intervalStats(player: WorkoutPlayerViewModel, prefix: string): I
 interface IntervalStatsProps {
   controller: WorkoutPlayerViewModel
   layout: 'default' | 'minimal' | 'group'
-  /** It stays closed for now. */
+  /** Keeps the panel closed. */
   isDisabled?: boolean
 }
 
@@ -61,7 +61,7 @@ const settings = {
   group: DeviceSettingKey.WorkoutPlayerUI_Group,
 }
 
-/** At the chart. Each layout remembers whether its rider wants to see them. */
+/** Panel with figures at the chart. Whether it's open is remembered for each layout. */
 export const IntervalStats = observer(({ controller, layout, isDisabled = false }: IntervalStatsProps) => {
   const service = useService(MemberSettingService)
   const { trackClick } = use(ScreenServicesContext)
@@ -128,7 +128,10 @@ const IntervalStatCell = observer(({ controller, stat }: { controller: WorkoutPl
   )
 })
 
-/** Open, it stands above the chart, whose labels it would cut otherwise. Closed, there's only the button in the chart's corner. */
+/**
+ * When open, the panel stands above the chart so that it doesn't cover labels. When closed, only its button is shown in the chart's
+ * corner.
+ */
 const Strip = kitElement('div')<{ isOpen: boolean }>(({ isOpen }) => ({
   ...(isOpen ? { flexShrink: 0, background: colorPalette.grey1 } : { position: 'absolute', zIndex: 1, insetInlineEnd: 0 }),
   display: 'flex',
@@ -144,7 +147,7 @@ const StatsButton = kitElement(UnstyledButton)(
     alignItems: 'center',
     justifyContent: 'center',
     gap: 6,
-    // Its focus ring needs room.
+    // Room for the button's focus ring.
     margin: 4,
     minWidth: 88,
     minHeight: 44,
@@ -165,10 +168,10 @@ const Row = kitElement('div')({
   minWidth: 0,
 })
 
-/** Of the figures beside a group's chart, in pixels. */
+/** Width in pixels of the figures beside the chart of a group ride. */
 const besideWidth = 408 - arrowWidth
 
-/** Over the chart, unless there's room beside it. */
+/** Panel that covers the chart, unless there's room beside it. */
 const Panel = kitElement('div')<{ isBeside: boolean }>(({ isBeside }) => ({
   ...(isBeside ? { height: '100%' } : { position: 'absolute', inset: 0 }),
   display: 'flex',
@@ -203,6 +206,6 @@ const Value = kitElement('div')({ fontSize: 20, fontWeight: 700, fontVariantNume
 const Label = kitElement('div')({ fontSize: 11, color: colorPalette.grey10, lineHeight: 1.3 })
 const Better = kitElement('span')({ marginInlineStart: 4, fontSize: 12, color: colorPalette.green3 })
 
-/** Gives way to the shorter one in a narrow cell. */
+/** Full label, replaced by the short label in narrow cells. */
 const Wide = kitElement('span')<{ hasShort: boolean }>(({ hasShort }) => hasShort && { '@container (width < 84px)': { display: 'none' } })
 const Short = kitElement('span')({ '@container (width >= 84px)': { display: 'none' } })

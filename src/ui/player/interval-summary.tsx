@@ -10,13 +10,13 @@ import { colorPalette } from '../kit/tokens'
 import { timeText } from './data-tiles'
 import { messages } from './messages'
 
-/** In milliseconds. */
+/** Milliseconds for which the summary is shown. */
 const shownFor = 10_000
 
-/** Height of the band across the chart, in pixels. */
+/** Height in pixels of the summary's band across the chart. */
 export const summaryHeight = 82
 
-/** How the interval was ridden that has just ended. Stays for ten seconds, or until a click. */
+/** Shows how the last interval was ridden, for ten seconds or until a click. */
 export const IntervalSummaryOverlay = observer(({ controller }: { controller: WorkoutPlayerViewModel }) => {
   const [summary, setSummary] = useState<PlayedIntervalSummary | null>(null)
   const [isShown, show] = useState(false)

@@ -1,7 +1,7 @@
 import { defineMessages } from '../../members/locale/catalog'
 
 export const messages = defineMessages({
-  // Chart
+  // Texts of the chart
   position: 'Position in Workout',
   backToRide: 'Back to Where You Stopped',
 

@@ -38,7 +38,7 @@ async function showRide({ isWanted = true, ...screen }: Parameters<typeof sceneR
   return { ...ride, ...page, stored, question: page.getByText('How motivated are you to train today?') }
 }
 
-test('A face stands for an answer, which waits for the end of its ride and takes the question away', async () => {
+test('A click on a face answers the motivation question; the answer is stored when the ride ends', async () => {
   const { player, time, stored, question, getByRole, getByText } = await showRide()
   await userEvent.click(getByRole('button', { name: 'slightly smiling face emoji' }))
   await expect.element(getByText('Your response has been submitted.')).toBeVisible()
@@ -47,7 +47,7 @@ test('A face stands for an answer, which waits for the end of its ride and takes
   await expect.poll(() => [question, getByText('Your response')].map((text) => text.query())).toEqual([null, null])
 })
 
-test('A ride that has begun says when the question goes', async () => {
+test('Once the ride has begun, the question shows when it will disappear', async () => {
   const { player, time, question, getByText } = await showRide()
   await expect.element(getByText(/auto-close/)).not.toBeVisible()
   player.countdown.skipCountdown()

@@ -11,7 +11,7 @@ import { AutoCloseEmojiRating } from '../postride/motivation-bar'
 import { useService } from '../shell/use-view-model'
 import { useWorkoutPlayer } from './provider'
 
-/** Who begins a workout is asked how motivated they are, unless they have switched that off. */
+/** Asks riders at the start of a workout how motivated they are, unless they have switched that off. */
 export const MotivationSurvey = observer(() => {
   const { logger } = use(ScreenServicesContext)
   const { controller } = useWorkoutPlayer()

@@ -17,7 +17,7 @@ import { endWorkoutText, useEndWorkout } from './end-workout'
 import { messages } from './messages'
 import { useWorkoutPlayer } from './provider'
 
-/** What a rider seldom needs. */
+/** Menu of options that riders seldom need. */
 export const PlayerOptionsMenu = observer(() => (
   <More
     id="workoutPlayerMoreDropdown"

@@ -29,7 +29,7 @@ const rides = {
   rampTest: sceneRide(200, { workoutId: 385142, ride: { course: { isRampTest: true } } }),
 }
 
-/** All settings of the rider say "open". */
+/** Stub of the settings service: every panel is open. */
 const services = { get: () => ({ value: () => ({ showIntervalStats: true }), addOrUpdate() {} }) } as any
 
 const Frame = kitElement('div')({ position: 'relative', margin: -24, marginBottom: 40, overflow: 'hidden' })
@@ -64,7 +64,7 @@ export const LargeText = () => (
   </Overlaid>
 )
 
-/** The interval ends as soon as the summary listens. */
+/** Ends the interval as soon as the summary has subscribed. */
 function Summary({ ride }: { ride: 'interval' | 'minimal' }) {
   const { player, rideOn } = use(rides[ride])
   return (
@@ -99,7 +99,7 @@ export const Statistics = () => (
   </>
 )
 
-/** The strip has the least room. */
+/** German has the longest texts, and the strip has the least room. */
 export const German = () => (
   <>
     <Overlaid ride="minimal" {...sizes.strip}>

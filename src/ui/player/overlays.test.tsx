@@ -24,7 +24,7 @@ async function show(Overlay: ComponentType<{ controller: WorkoutPlayerViewModel 
   return { ...ride, page, lines }
 }
 
-test('A text that was put away comes back when it says something else, short ones are larger, and clicks reach the chart below a notice', async () => {
+test('A dismissed text returns when its words change, short texts are larger, and clicks reach the chart below a notice', async () => {
   const { player, page } = await show(WorkoutTextOverlay, 0)
   const overlay = page.getByTestId('workoutTextOverlay')
   const { textController } = player
@@ -52,7 +52,7 @@ test('A text that was put away comes back when it says something else, short one
   expect(document.elementFromPoint(x + 300, y + 150)).toBe(overlay.element().parentElement)
 })
 
-test('An interval that ends tells for ten seconds how it was ridden', async () => {
+test('When an interval ends, its summary is shown for ten seconds', async () => {
   const { page, rideOn, player } = await show(IntervalSummaryOverlay, 1070)
   const setTimeout = vi.spyOn(window, 'setTimeout')
   rideOn(1085 - player.tickToDisplay!)
@@ -65,7 +65,7 @@ test('An interval that ends tells for ten seconds how it was ridden', async () =
   await expect.element(page.getByTestId('intervalSummaryHeadline')).not.toBeVisible()
 })
 
-test('A ramp test has the FTP that it would give beside the figures of interval and ride', async () => {
+test('A ramp test shows the estimated FTP beside the figures of interval and ride', async () => {
   const ramp = { workoutId: 385142, ride: { course: { isRampTest: true } } }
   const rides = await Promise.all([sceneRide(100), sceneRide(100, ramp)])
   const [usual, ofRamp] = rides.map(({ player }) => intervalStats(player, 'default'))
@@ -74,7 +74,7 @@ test('A ramp test has the FTP that it would give beside the figures of interval 
   expect(ofRamp![0]).toEqual({ label: 'LIVE FTP', metric: null, automationId: 'defaultIntervalStatsSuggestedFtp' })
 })
 
-test('Cues are played at the volume of the rider, stop in a pause, and disturb nobody when they fail', async () => {
+test("Cues are played at the rider's volume, stop in a pause, and a failure doesn't disturb the ride", async () => {
   const play = vi.spyOn(HTMLMediaElement.prototype, 'play').mockRejectedValue(new Error('No loudspeaker'))
   const pause = vi.spyOn(HTMLMediaElement.prototype, 'pause')
   const cues = ({ mock }: typeof pause) => mock.contexts.map((sound) => (sound as HTMLMediaElement).dataset.cue)

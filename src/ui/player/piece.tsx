@@ -1,7 +1,10 @@
 import { Component, type ContextType, type ReactNode } from 'react'
 import { ScreenServicesContext } from '../kit/window-frame/screen-services'
 
-/** A piece of the player's screen. If it can't be drawn, its place stays empty: the ride and its controls go on. */
+/**
+ * Error boundary around a piece of the player's screen. If the piece can't be rendered, its place stays empty: the ride and its controls
+ * go on.
+ */
 export class Piece extends Component<{ name: string; children: ReactNode }, { hasFailed: boolean }> {
   static override contextType = ScreenServicesContext
   static getDerivedStateFromError = () => ({ hasFailed: true })

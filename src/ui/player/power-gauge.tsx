@@ -5,7 +5,7 @@ import { colorPalette } from '../kit/tokens'
 
 export type GaugeType = 'large' | 'medium' | 'groupWorkout' | 'small'
 
-/** In pixels, of the bar and of the mark at the target. */
+/** Heights in pixels of the gauge's bar and of the mark at the target. */
 const heights: Record<GaugeType, { bar: number; mark: number }> = {
   large: { bar: 24, mark: 40 },
   medium: { bar: 16, mark: 22 },
@@ -19,7 +19,10 @@ interface PowerGaugeBarProps {
   className?: string
 }
 
-/** A bar as long as the power, in a colour that tells how far from the target that is. It keeps its room while nothing measures. */
+/**
+ * Bar whose length shows the power, and whose colour shows how far the power is from the target. It keeps its height without a power
+ * reading.
+ */
 export const PowerGaugeBar = observer(({ viewModel, type = 'small', className }: PowerGaugeBarProps) => {
   const { bar, mark } = heights[type]
   const { color, smoothedPowerPercent: power, targetPowerPercent: target } = viewModel ?? {}

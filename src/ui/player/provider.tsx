@@ -7,28 +7,28 @@ import { ScreenServicesContext } from '../kit/window-frame/screen-services'
 import type { GroupRoom } from './group/room'
 import { ShownReadings } from './shown-readings'
 
-/** How far the steps after a ride are. Null until it's finished; "done" lets the rider leave. */
+/** Progress of the steps after a ride. Null until the ride is finished; "done" lets the rider leave. */
 export type ProcessingWorkoutState = null | 'in-progress' | 'survey' | 'done'
 
-/** What the player's screen shares with those that follow a ride. All of it can be followed. */
+/** State that the player's screen shares with the steps after a ride. All properties are observable. */
 export class WorkoutPlayerScreenState {
   processingWorkoutState: ProcessingWorkoutState = null
-  /** The way out is to be taken now. */
+  /** Go to the ride's summary as soon as possible. */
   navigateToRideSummaryAsap = false
-  /** The summary has found values of the rider that can't be right. */
+  /** The steps after the ride have found an invalid weight or date of birth. */
   showBioMetricsModal = false
-  /** Of a group, whose members answer when they leave. */
+  /** Survey of a group workout, which members answer when they leave. */
   groupSurvey: SurveyData | null = null
-  /** An administrator looks at the view of a ride that is being processed. */
+  /** An administrator previews the view of a ride that is being processed. */
   debugShowProcessingWorkout = false
-  /** An administrator tries the survey of a group. */
+  /** An administrator previews the survey of a group workout. */
   debugShowSurvey = false
-  /** Of a group's room. Who films themselves may hide it. */
+  /** Shows the code of the group's room. Riders may hide it from their camera. */
   showWorkoutCode = true
   hasShownGroupRampTestWelcomeModal = false
-  /** The player is to be left as soon as the ride is processed. */
+  /** The rider wants to leave the player as soon as the ride is processed. */
   userWantsToLeave = false
-  /** The rider is on the way out, once and for all unless that fails. */
+  /** The rider is leaving. Reset only if that fails. */
   isLeaving = false
 
   constructor(private readonly log: Pick<TaggedLogger, 'logWithoutIndexing'>) {
@@ -84,7 +84,7 @@ export class WorkoutPlayerScreenState {
     this.userWantsToLeave = wantsToLeave
   }
 
-  /** Runs this unless somebody is leaving or has left. After a failure the rider can try again. */
+  /** Calls `leave` unless the rider is already leaving or has left. After a failure the rider can try again. */
   async claimLeave(leave: () => unknown): Promise<void> {
     if (this.isLeaving) return
     this.setLeaving(true)
@@ -105,7 +105,7 @@ export interface WorkoutPlayerContextValue {
   readonly controller: WorkoutPlayerViewModel
   readonly state: WorkoutPlayerScreenState
   readonly readings: ShownReadings
-  /** In a group. */
+  /** The room of a group workout. */
   readonly groupNetworkManager?: GroupRoom
 }
 
@@ -115,14 +115,14 @@ interface WorkoutPlayerProviderProps extends Pick<WorkoutPlayerContextValue, 'co
 
 const WorkoutPlayerContext = createContext<WorkoutPlayerContextValue | null>(null)
 
-/** Of the ride on screen. */
+/** Returns the ride on screen. Throws outside of a `WorkoutPlayerProvider`. */
 export function useWorkoutPlayer(): WorkoutPlayerContextValue {
   const player = use(WorkoutPlayerContext)
   if (!player) throw new Error('useWorkoutPlayer must be used within a WorkoutPlayerProvider')
   return player
 }
 
-/** Another ride needs another provider: give it the ride's id as its key. */
+/** Provides a ride to the player's screen. Pass the ride's id as `key`: another ride needs a new provider. */
 export function WorkoutPlayerProvider({ controller, groupNetworkManager, children }: WorkoutPlayerProviderProps) {
   const { logger } = use(ScreenServicesContext)
   const [value] = useState(() => ({

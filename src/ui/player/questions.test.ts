@@ -3,7 +3,7 @@ import { PlayerStage } from '../../player/commands'
 import { testViewModel } from '../../player/view-model/test-view-model'
 import { askBeforeOverwriting } from './questions'
 
-test('Who closes the window instead of answering whether to ride over recorded seconds, and then stays, rides on', async () => {
+test('Closing the window at the question whether to ride over recorded seconds, and then staying, resumes the ride', async () => {
   const { player, dialogs, handleClose, pass } = await testViewModel()
   const stopAsking = askBeforeOverwriting(player)
   player.countdown.skipCountdown()

@@ -8,11 +8,11 @@ import { MemberSettingKey } from '../../members/setting-keys'
 import type { WorkoutPlayerViewModel } from '../../player/view-model/workout-player-view-model'
 import { messages } from './messages'
 
-// What riders are asked before and during a ride.
+// Questions that riders are asked before and during a ride.
 
 type Question = 'title' | 'text' | 'yes' | 'no'
 
-/** Completes with true for the first button, and with false also when another dialog takes the place of this one. */
+/** Resolves to true for the first button, and to false for the second or when another dialog replaces this one. */
 function ask({ modalService }: WorkoutPlayerViewModel, { title, text, yes, no }: Record<Question, string>): Promise<boolean> {
   return new Promise((resolve) => {
     const answer = (isYes: boolean) => () => {
@@ -36,7 +36,7 @@ function ask({ modalService }: WorkoutPlayerViewModel, { title, text, yes, no }:
   })
 }
 
-/** Before the ride goes on over seconds that are recorded. Answers a function that ends this. */
+/** Asks before the ride resumes over seconds that are already recorded. Returns a function that stops asking. */
 export const askBeforeOverwriting = (player: WorkoutPlayerViewModel) =>
   reaction(
     () => player.isShowingSeekDataLossPrompt,
@@ -54,7 +54,7 @@ export const askBeforeOverwriting = (player: WorkoutPlayerViewModel) =>
 /** Days without a ride after which a rider without devices counts as new. */
 const newAfter = 42
 
-/** Offers new riders to pair their devices first. */
+/** Suggests to new riders that they pair their devices first. */
 export async function welcomeNewRider(player: WorkoutPlayerViewModel, services: Services) {
   if (services.get(MemberSettingService).value(MemberSettingKey.HasPairedDevices)) return
   const since = DateTime.utc().minus({ days: newAfter })
@@ -67,7 +67,7 @@ export async function welcomeNewRider(player: WorkoutPlayerViewModel, services: 
   if (await ask(player, { title, text, yes, no })) player.navigateToDevices()
 }
 
-/** A ramp test explains itself first. A rider without power is told about that before. */
+/** Explains the ramp test before its start, after a warning if the rider has no power meter. */
 export function introduceRampTest(player: WorkoutPlayerViewModel, goBack: () => void) {
   if (!player.isRampTest || player.isGroupWorkout) return
   if (!player.hasNoPowerWarning) return player.displayRampTestIntroIfNeeded(goBack)

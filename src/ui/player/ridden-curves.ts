@@ -6,7 +6,7 @@ import type { ChartPoint } from '../kit/time-chart/chart-options'
 
 const curves = ['power', 'cadence', 'heartRate', 'target'] as const
 
-/** What was ridden, as points of a chart. A new second adds its own and touches no other. */
+/** Chart points of the ridden seconds. A new second appends its points and leaves the others as they are. */
 export class RiddenCurves {
   power: ChartPoint[] = []
   cadence: ChartPoint[] = []
@@ -15,7 +15,7 @@ export class RiddenCurves {
   #count = 0
   #last: RecordedTick | undefined
 
-  /** Brings the points up to date. Those after the shown tick aren't shown. */
+  /** Updates the points. Seconds after the shown tick are left out. */
   follow(seconds: readonly RecordedTick[], shownTick: number | null, course: CourseAtTick | null): this {
     const isAhead = shownTick !== null && (seconds.at(-1)?.ticks ?? 0) > shownTick
     const count = isAhead ? seconds.findLastIndex(({ ticks }) => ticks <= shownTick) + 1 : seconds.length
@@ -24,7 +24,7 @@ export class RiddenCurves {
       this.#count = 0
       this.#last = undefined
     }
-    // Reading them one by one from an observable list takes much longer.
+    // `slice` copies the new seconds at once: reading them one by one from an observable list takes much longer.
     for (const second of seconds.slice(this.#count, count)) this.#add(second, course)
     this.#count = count
     return this
@@ -50,7 +50,7 @@ export class RiddenCurves {
   }
 }
 
-/** The interval at the tick with a tenth of its length on each side, in ticks. */
+/** Range of ticks of the interval chart: the interval at `tick` plus a tenth of its length on each side. */
 export function intervalWindow(course: CourseAtTick, tick: number): readonly [from: number, to: number] | null {
   const end = course.sparsePoints.at(-1)!.seconds
   const interval = intervalContainingTick(course, tick, tick === end)

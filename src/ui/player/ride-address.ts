@@ -2,18 +2,18 @@ import type { RecommendationReason } from '../../enums/planning'
 import type { GroupRoomInfo } from '../../groupride/protocol'
 import type { MockRideOptions } from '../../player/mock-ride'
 
-/** The ride that an address names: a workout that is to be ridden, or a ride that is to go on. */
+/** The ride that the player's address names: a workout to start, or a recorded ride to resume. */
 export type RideAddress =
   | {
       workoutId: number
       plannedActivityId: string | null
       recommendationReason: RecommendationReason | null
-      /** With others. The member is in their room already. */
+      /** The room of a group workout, which the member has already joined. */
       groupSessionInfo?: GroupRoomInfo
     }
   | { workoutRecordId: string }
 
-/** What a planned group workout adds to its room. */
+/** Values that a planned group workout adds to the address of its room. */
 interface PlannedGroupRide {
   plannedActivityIdToAssociate: string | null
   recommendationReason: RecommendationReason | null
@@ -21,7 +21,7 @@ interface PlannedGroupRide {
 
 const groupPrefix = 'group:'
 
-/** Names the ride in a room that the member has just joined. */
+/** Address of the ride in a room that the member has just joined. */
 export const groupRidePath = (room: GroupRoomInfo, planned?: PlannedGroupRide) =>
   `/workoutplayer/${encodeURIComponent(groupPrefix + JSON.stringify({ ...room, ...planned }))}`
 
@@ -36,7 +36,10 @@ function groupRideAt(text: string): RideAddress | undefined {
   }
 }
 
-/** `id` is a workout's number, the 36 characters of a ride, or "group:" with a room. Anything else names nothing. */
+/**
+ * Parses the player's address. `id` is a workout's number, a ride's GUID of 36 characters, or "group:" with a room; otherwise the result
+ * is undefined.
+ */
 export function rideAt(id: string, search: string): RideAddress | undefined {
   if (id.startsWith(groupPrefix)) return groupRideAt(id.slice(groupPrefix.length))
   if (/^\d+$/.test(id)) {
@@ -51,7 +54,7 @@ export function rideAt(id: string, search: string): RideAddress | undefined {
   return id.length === 36 ? { workoutRecordId: id.toLowerCase() } : undefined
 }
 
-/** Another planned activity or letter case is no other ride. */
+/** Compares two addresses. Those that differ only in the planned activity or in letter case name the same ride. */
 export function isSameRide(one: RideAddress | undefined, other: RideAddress | undefined): boolean {
   if (!one || !other) return one === other
   if ('workoutRecordId' in one) return 'workoutRecordId' in other && one.workoutRecordId === other.workoutRecordId
@@ -59,7 +62,7 @@ export function isSameRide(one: RideAddress | undefined, other: RideAddress | un
   return one.workoutId === other.workoutId && one.recommendationReason === other.recommendationReason
 }
 
-/** Testers ask in the address for a ride that is made up at once. */
+/** Options of a simulated ride that testers request in the address, such as `?adminComplete=true`. */
 export function mockRideAt(search: string): MockRideOptions | null {
   const query = new URLSearchParams(search)
   if (query.get('adminComplete') !== 'true') return null

@@ -4,15 +4,15 @@ import { describeError } from '../../core/logging/errors'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import { WorkoutPlayerLoadAbandonedError } from '../../player/session/session-starter'
 
-/** What a screen needs of a ride that it holds. */
+/** The part of a loaded ride that the loader needs. */
 interface Loaded {
   dispose(): void
 }
 
-/** Holds the ride that the address names, and at most one: one that is still being started when the address changes is given up. */
+/** Loads the ride that the address names and holds at most one. A ride that is still loading when the address changes is abandoned. */
 export class RideLoader<Address extends object, Ride extends Loaded> {
   controller: Ride | null = null
-  /** Why the ride can't be shown. */
+  /** The error because of which the ride can't be shown. */
   loadFailure: { readonly error: unknown } | null = null
   private wanted: Address | null = null
   private isLoadingController = false
@@ -32,7 +32,7 @@ export class RideLoader<Address extends object, Ride extends Loaded> {
     })
   }
 
-  /** Null when the screen goes. */
+  /** Loads the ride at this address. Null releases the ride when the screen closes. */
   show(address: Address | null) {
     this.wanted = address
     this.abandonment.abort()
@@ -43,7 +43,7 @@ export class RideLoader<Address extends object, Ride extends Loaded> {
     void this.load()
   }
 
-  /** One after the other. The last one wanted is the last one started. */
+  /** Starts one ride after another, until the last address that was asked for is loaded. */
   private async load() {
     if (this.isLoadingController) return
     this.isLoadingController = true

@@ -4,7 +4,7 @@ import { destinationAfterRide, type FinishedRide } from './destination'
 import { isSameRide, mockRideAt, rideAt } from './ride-address'
 import { RideLoader } from './ride-loader'
 
-// The way into a ride, and out of it.
+// Opening a ride by its address, and leaving it.
 
 const guid = 'A1b2c3d4-0000-4000-8000-123456789abc'
 
@@ -24,7 +24,7 @@ test.each([
   expect(rideAt(id, search)).toEqual(ride)
 })
 
-test('another reason is another ride, another planned activity isn’t', () => {
+test('an address with another recommendation reason names another ride, one with another planned activity the same', () => {
   const at = (search: string) => rideAt('17', search)
   expect([at('?plannedActivityId=p2'), at('?recommendationReason=3'), rideAt(guid, '')].map((other) => isSameRide(at(''), other))).toEqual([
     true,
@@ -38,11 +38,11 @@ test.each([
   ['?adminComplete=true&adminCompleteMultiplier=0&adminCompletePauseGapSeconds=5000', { multiplier: 1, pauseGapSeconds: 3600 }],
   ['?adminComplete=true&adminCompleteMultiplier=0.75&adminCompletePauseGapSeconds=abc', { multiplier: 0.75, pauseGapSeconds: 0 }],
   ['?adminComplete=yes', null],
-])('a made-up ride asked for by %s', (search, options) => {
+])('a simulated ride requested by %s', (search, options) => {
   expect(mockRideAt(search)).toEqual(options)
 })
 
-test('of two quick changes only the last ride stays, and what was left late is disposed', async () => {
+test('of two quick changes only the last ride stays, and a ride that loads too late is disposed', async () => {
   const waiting: Record<string, (error?: Error) => void> = {}
   const disposed = [] as string[]
   const lines = [] as string[]
@@ -106,7 +106,7 @@ test.each<[string, Partial<FinishedRide>, string]>([
   expect(await destinationAfterRide({ ...finished, ...changes }, { ...around, online: { isOnline: true } })).toBe(path)
 })
 
-test('offline nobody waits for the web service', async () => {
+test('offline, leaving a ride doesn’t wait for the web service', async () => {
   const activities = { waitForStatus: () => new Promise<never>(() => {}) }
   const around = { activities, log: { logWithoutIndexing() {} }, online: { isOnline: false } }
   expect(await destinationAfterRide(finished, around)).toBe('/webview/calendar')

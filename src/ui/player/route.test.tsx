@@ -16,7 +16,7 @@ import { WorkoutPlayerRoute } from './route'
 
 const Details = () => null
 
-test('The panel and the settings that are open when a link starts a ride give way, and the ride can open its own until it is left', async () => {
+test('A link that starts a ride closes open panels and settings; those opened during the ride stay until it is left', async () => {
   const panels = new NavigationStore()
   const settings = new SettingsNavigation()
   const services = fill(newContainer(), [

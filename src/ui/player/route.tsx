@@ -42,7 +42,7 @@ import { RideLoader } from './ride-loader'
 import { WorkoutPlayerScreen } from './screen'
 import { WorkoutCompleter } from './workout-completer'
 
-/** The player of the ride that the address names, as "/workoutplayer/2103" does. */
+/** The player for the ride that the address names, such as "/workoutplayer/2103". */
 export const WorkoutPlayerRoute = observer(({ id }: { id: string }) => {
   const services = useServices()
   const frame = use(TitleBarContext)
@@ -62,7 +62,7 @@ export const WorkoutPlayerRoute = observer(({ id }: { id: string }) => {
   useEffect(() => loader.show(address), [loader, address])
   useEffect(() => {
     const messageBus = services.get(MessageBus)
-    // Riders touch neither mouse nor keyboard for hours.
+    // Prevents the computer from sleeping: riders touch neither mouse nor keyboard for hours.
     void messageBus.publish({ type: MessageType.PowerSavingStart, owner: 'ride' })
     return () => {
       loader.show(null)
@@ -70,8 +70,8 @@ export const WorkoutPlayerRoute = observer(({ id }: { id: string }) => {
     }
   }, [loader, services])
 
-  // Links open the player from anywhere, also from under a panel or the settings. Those that the rider opens here stay as long as the
-  // player: a ride may end under them.
+  // Links can open the player above a side panel or the settings, so both are closed first. Those opened during the ride are closed when
+  // the player closes, as a ride may end below them.
   useEffect(() => {
     const close = () => {
       services.get(NavigationStore).closeSidePanel()
@@ -120,22 +120,25 @@ async function wantedRide(
   if ('workoutRecordId' in ride) return ride
   const { workoutId, recommendationReason, plannedActivityId: plannedActivityIdToAssociate, groupSessionInfo = null } = ride
   if (!(await services.get(WorkoutStore).fetchById(workoutId))) {
-    // The next sync would bring one that was made on the web a minute ago.
+    // Downloads a missing workout now: one created on the web a minute ago would come only with the next sync.
     const download = services.get(WorkoutDownloader).downloadWorkoutData(workoutId)
     await download.catch((cause) => {
       throw new Error(`Workout does not exist. ID: ${workoutId}`, { cause })
     })
   }
   const completer = services.get(WorkoutCompleter)
-  // Any page on the web can hold a link with this in it.
+  // Simulated rides are for testers only: any page on the web could hold a link that asks for one.
   const shouldMockRide = (completer.canUseWorkoutCompleter ? mockRideAt(search) : null) ?? completer.shouldMockRide
-  // The next ride is a real one again.
+  // Clears the options, so that the next ride is a real one.
   completer.clearMockRideData()
   const basedOnFtp = services.get(MemberService).loggedInMember.ftp
   return { ride: { workoutId, basedOnFtp, plannedActivityIdToAssociate, recommendationReason, groupSessionInfo }, shouldMockRide }
 }
 
-/** The others mustn't wait for a rider whose player hasn't started. Who has joined another room meanwhile stays there. */
+/**
+ * Leaves the group's room if the player fails to start, so that the others don't wait for this rider. A room joined in the meantime is
+ * kept.
+ */
 async function leaveRoomOnFailure<Ride>(ride: RideAddress | undefined, services: Services, start: () => Promise<Ride>): Promise<Ride> {
   if (!ride || !('groupSessionInfo' in ride)) return start()
   const room = groupRoomOf(services)
@@ -154,19 +157,20 @@ export const screenIn = (frame: WindowFrame, services: Services): PlayerScreen =
   notices: bannerNotificationService,
   window: closingWindow(frame),
   async refreshDayStatus(rideGuid) {
-    // The colours follow from the ride only when the web service has reckoned with it.
+    // The calendar's colours depend on the ride only after the web service has processed it.
     await services.get(WorkoutRecordStatusService).getWorkoutRecordStatus(rideGuid, true)
     await services.get(DayStatusService).refresh()
   },
   replaceWorkout(workoutId, plannedActivityId) {
     const query = new URLSearchParams({ recommendationReason: `${RecommendationReason.WorkoutComparison}` })
     if (plannedActivityId) query.set('plannedActivityId', plannedActivityId)
-    // Who closes it goes back to where they came from, and not to the workout that they have left for it.
+    // Replaces the history entry, so that closing the player leads back to where the rider came from, not to the workout that was
+    // replaced.
     services.get(NavigationHistory).replace(`/workoutplayer/${workoutId}?${query}`)
   },
 })
 
-/** As one ride has it. The one before it may still be being stored, and lets go of the window later. */
+/** Window for one ride. The previous ride may still be saving, and releases the window later. */
 function closingWindow(frame: WindowFrame): ClosingWindow {
   const ride = {}
   return {

@@ -47,7 +47,7 @@ async function showRide(seconds: number, screen?: Parameters<typeof sceneRide>[1
   return { ...ride, ...page, opened, turbo, figures }
 }
 
-test('All figures change with the second, however often sensors send', async () => {
+test('All figures change once a second, however often sensors send', async () => {
   const { player, figures, rideOn, time } = await showRide(899)
   await expect.poll(() => [figures()[2], figures()[4]]).toEqual(['---', '0:14:59'])
   const before = figures()
@@ -60,7 +60,7 @@ test('All figures change with the second, however often sensors send', async () 
   expect(figures()[2]).toMatch(/^\d+$/)
 })
 
-test('A ride that nobody has started yet ends later and later', async () => {
+test("The end time of a ride that hasn't been started moves on", async () => {
   const { getByText } = await showRide(0)
   const end = DateTime.local().plus({ hours: 5 })
   const now = vi.spyOn(DateTime, 'local').mockReturnValue(end.minus({ minutes: 50 }) as DateTime<true>)
@@ -68,7 +68,7 @@ test('A ride that nobody has started yet ends later and later', async () => {
   now.mockRestore()
 })
 
-test('Power is shown in percent of the FTP, and a hidden heart rate not at all', async () => {
+test('Power can be shown in percent of the FTP, and the heart rate can be hidden', async () => {
   const settings = { ...memberSettingDefaults, PowerDisplayMode: PowerDisplayMode.PercentFtp, ShowHeartRateInPlayer: false }
   const members = {
     current: { hasRole: () => false } as any,
@@ -83,7 +83,7 @@ test('Power is shown in percent of the FTP, and a hidden heart rate not at all',
   expect(Array.from(labels, ({ textContent }) => textContent)).toEqual(['50%', '100%', '150%'])
 })
 
-test('Figures and chart begin with the heights that the rider gave them last', async () => {
+test('Figures and chart have the heights that the rider gave them last', async () => {
   const { player } = await sceneRide(60)
   const stored: Record<string, unknown> = { workoutPlayerTopSectionHeightPixels: 250 }
   const members = standIn(MemberService, {
@@ -105,12 +105,12 @@ test.each([
   ['a kind without a zone', { profileId: 9 }, 'HillsOver-Unders'],
   ['a zone without a level', { progressionId: ProgressionId.Threshold, profileId: 10 }, 'Hills'],
   ['nothing to other members', { progressionId: ProgressionId.Threshold, progressionLevel: 4.3, profileId: 9, roles: [] }, 'Hills'],
-])('Beside its name the header tells how hard the workout is: %s', async (_, workout, shown) => {
+])("The header tells beside the workout's name how hard it is: %s", async (_, workout, shown) => {
   const { getByRole } = await showRide(0, { roles: [MemberRole.AiSimulation], ...workout })
   expect(getByRole('heading', { name: 'Hills' }).element().parentElement?.textContent).toBe(shown)
 })
 
-test('Keys steer the ride, also from the field where its rider has typed an intensity', async () => {
+test('Keys steer the ride, even after an intensity was typed', async () => {
   const { player, turbo, getByRole } = await showRide(60, { roles: [MemberRole.Admin] })
   await userEvent.keyboard('{ArrowUp}')
   expect(player.intensity).toBe(101)
@@ -124,12 +124,12 @@ test('Keys steer the ride, also from the field where its rider has typed an inte
   expect(player.stage).toBe(PlayerStage.Paused)
   await userEvent.keyboard('{Enter}')
   expect(player.intensity).toBe(90)
-  // The field would take this key for itself.
+  // With the focus, the field would handle this key itself.
   await userEvent.keyboard('{ArrowUp}')
   expect(player.intensity).toBe(91)
 })
 
-test('While riding, a mouse over the figures shows no controls, and the first touch only shows them', async () => {
+test('During a ride, moving the mouse over the figures shows no controls, and the first touch only shows them', async () => {
   const { player, getByTestId } = await showRide(60)
   const button = getByTestId('startStopWorkoutButton').element()
   const tap = () => {
@@ -137,7 +137,7 @@ test('While riding, a mouse over the figures shows no controls, and the first to
     button.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
   }
   const overlay = button.closest<HTMLElement>('#overlay')!
-  // The mouse may still lie where another test has left it.
+  // Moves the mouse away first: a previous test may have left it here.
   await userEvent.unhover(overlay)
   await expect.poll(() => overlay.style.opacity).toBe('0')
   await userEvent.hover(overlay, { position: { x: 5, y: 5 } })
@@ -146,7 +146,7 @@ test('While riding, a mouse over the figures shows no controls, and the first to
   tap()
   await expect.poll(() => overlay.style.opacity).toBe('1')
   expect(player.stage).toBe(PlayerStage.Running)
-  // A shaking hand.
+  // Two taps in a row, as by a shaking hand.
   tap()
   tap()
   expect({ stage: player.stage, isInPausableState: player.isInPausableState }).toEqual({
@@ -155,7 +155,7 @@ test('While riding, a mouse over the figures shows no controls, and the first to
   })
 })
 
-test('The strip has room for every control, also for how hard the trainer brakes', async () => {
+test("The strip has room for every control, also for the trainer's resistance", async () => {
   const config = { allowedTrainerModes: [TrainerMode.Resistance], trainerMode: TrainerMode.Resistance, throttledResistanceScale: 0.33 }
   const services = { trainerModes: { getUserConfiguration: () => config as any }, devices: { lastActiveTrainer: trainer() } }
   const { player } = await sceneRide(60, { services })
@@ -166,12 +166,12 @@ test('The strip has room for every control, also for how hard the trainer brakes
   expect(slider.element().closest('[style*="height: 150px"]')!.scrollHeight).toBe(150)
 })
 
-test('After a look at the trainer modes by mouse, keys still steer the ride', async () => {
+test('Keys still steer the ride after the list of trainer modes was opened by mouse', async () => {
   const useMode = vi.fn()
   const config = { allowedTrainerModes: [TrainerMode.Erg, TrainerMode.Resistance], trainerMode: TrainerMode.Erg, useMode }
   const services = { trainerModes: { getUserConfiguration: () => config as any }, devices: { lastActiveTrainer: trainer() } }
   const { player, getByRole } = await showRide(60, { services })
-  // The open list would keep the test's keys.
+  // Replaces the real list, which would receive the test's keys.
   const open = vi.spyOn(HTMLSelectElement.prototype, 'showPicker').mockImplementation(() => {})
   await userEvent.click(getByRole('combobox', { name: 'Trainer Mode' }))
   expect(open).toHaveBeenCalledOnce()
@@ -180,7 +180,7 @@ test('After a look at the trainer modes by mouse, keys still steer the ride', as
   expect({ intensity: player.intensity, useModeCalls: useMode.mock.calls }).toEqual({ intensity: 99, useModeCalls: [] })
 })
 
-test('After a saved ride come its steps, and then the calendar. Or the window closes, if that was wanted', async () => {
+test('A saved ride leads to the steps after it, then to the calendar, or closes the window if the rider asked for that', async () => {
   const { dialogs, opened, getByTestId, getByRole, getByText, player, time, unmount } = await showRide(60)
   player.pause()
   await userEvent.click(getByTestId('endWorkoutButton'))
@@ -200,7 +200,7 @@ test('After a saved ride come its steps, and then the calendar. Or the window cl
   expect(closing.opened).toEqual([])
 })
 
-test('Who leaves a group by "Save & Close" needs no other click', async () => {
+test('"Save & Close" leaves a group workout without another click', async () => {
   const { dialogs, opened, player, time, getByTestId, getByText } = await showRide(60, {}, new TestRoom())
   player.pause()
   await userEvent.click(getByTestId('endWorkoutButton'))
@@ -210,7 +210,7 @@ test('Who leaves a group by "Save & Close" needs no other click', async () => {
   await expect.poll(() => opened).toEqual(['/webview/calendar?activityId=5'])
 })
 
-test('Closing the workout that was recommended leads past the first one, back to where the rider came from', () => {
+test('Closing a recommended replacement workout skips the original one and returns to the screen before it', () => {
   const route = new RouteHistory('/calendar')
   const way = new NavigationHistory(route)
   const services = fill(newContainer(), [ready(way, NavigationHistory), standIn(RiderDialogs, {})])
@@ -221,7 +221,7 @@ test('Closing the workout that was recommended leads past the first one, back to
   expect(route.location.pathname).toBe('/calendar')
 })
 
-test('Only testers get a made-up ride, as well ridden as they choose', async () => {
+test('Only testers get a simulated ride, ridden as well as they choose', async () => {
   const completerFor = (roles: MemberRole[]) => new WorkoutCompleter({ roles: new MemberRoles(roles) })
   expect(completerFor([MemberRole.Employee]).generateMockRideOptions()).toBeNull()
   const completer = completerFor([MemberRole.SimulatedDevices])

@@ -46,7 +46,7 @@ import { usePlayerShortcuts } from './shortcuts'
 import { StartStopOverlay } from './start-stop'
 import { WorkoutTextOverlay } from './workout-text'
 
-/** All that a rider sees of a ride, from its start to the way out. */
+/** The player's screen, from the start of a ride until it is left. */
 export const WorkoutPlayerScreen = observer(() => {
   const { controller, state, groupNetworkManager: room } = useWorkoutPlayer()
   const bridge = useService(ControllerInputBridge)
@@ -58,7 +58,7 @@ export const WorkoutPlayerScreen = observer(() => {
   const { aiWorkoutCheckVM, navigationTarget, isMinimal, isRampTest, playerStage, isGroupWorkout, canLeaveGroupRampTest } = controller
   if (state.navigateToRideSummaryAsap) return <WayOut />
   if (navigationTarget === 'devices') return <DevicesInRide />
-  // Who gives up a ramp test may stay and watch the others.
+  // Riders who give up a group ramp test may stay and watch the others.
   if (playerStage === PlayerStageType.Discarded && isRampTest && (!isGroupWorkout || canLeaveGroupRampTest)) return <WayBack />
   if (navigationTarget === 'accepted-ai-replacement') return null
   return (
@@ -82,7 +82,7 @@ export const WorkoutPlayerScreen = observer(() => {
   )
 })
 
-/** Figures above, chart below. The rider shares out their heights. */
+/** Layout of a ride: figures above, chart below. The rider can drag the boundary between them. */
 const NormalLayout = observer(() => {
   const members = useService(MemberService)
   const setting = 'workoutPlayerTopSectionHeightPixels'
@@ -107,7 +107,7 @@ const NormalLayout = observer(() => {
   )
 })
 
-/** The chart's place, and that of the texts above it. */
+/** The chart, with the workout's texts over it. */
 function ChartPane() {
   const { controller } = useWorkoutPlayer()
   const [place, setPlace] = useState<HTMLElement | null>(null)
@@ -137,16 +137,16 @@ function ChartPane() {
   )
 }
 
-/** Pixels between the charts of the strip. */
+/** Width in pixels of the figures between the two charts of the strip. */
 const stripFigures = 458
 const stripHeight = 94
 
-/** A strip for the lower edge of the screen: the whole workout, the figures, and the interval. */
+/** Layout of the strip at the lower edge of the screen: the whole workout, the figures, and the current interval. */
 const MinimalLayout = observer(() => {
   const { controller } = useWorkoutPlayer()
   const [place, setPlace] = useState<HTMLElement | null>(null)
   const size = { width: Math.max(0, (useElementRect(place).width - stripFigures) / 2), height: stripHeight }
-  // What a rider touches by mistake mustn't move the start.
+  // Ignores clicks during the countdown, so that an accidental touch doesn't change the start.
   const style = { pointerEvents: controller.countdown.isCountingDown ? 'none' : undefined } as const
   return (
     <Strip ref={setPlace}>
@@ -183,7 +183,7 @@ const MinimalLayout = observer(() => {
   )
 })
 
-/** While a device fails, riders look after it without leaving the ride. The whole bar leads back. */
+/** Shows the devices without leaving the ride, for example when one fails. A click on the bar returns to the ride. */
 const DevicesInRide = observer(() => {
   const { controller } = useWorkoutPlayer()
   const leave = useLeaveForLastScreen()
@@ -216,7 +216,7 @@ function WayBack() {
   return null
 }
 
-/** A finished ride leads on to its steps, or out of the window if the rider has closed that. */
+/** Starts the steps after a finished ride, or closes the window if the rider has asked for that. */
 function useStepsAfterRide() {
   const { logger } = use(ScreenServicesContext)
   const { controller, state } = useWorkoutPlayer()
@@ -235,7 +235,7 @@ function useStepsAfterRide() {
       } catch (error) {
         logger('WorkoutPlayer').logWithIndexing('Failed to initialize post workout flow:', error)
       }
-      // Its rider leaves by the exit button.
+      // The rider leaves a finished ride by the exit button.
       state.setProcessingWorkoutState('done')
       if (controller.isGroupWorkout) controller.setKeyboardInputDisabled(false)
     }
@@ -245,7 +245,7 @@ function useStepsAfterRide() {
     )
   }, [controller, state, flow, logger])
 
-  // The wish of a rider who has chosen "Save & Close".
+  // Leaves the ride for riders who have chosen "Save & Close".
   const leave = useEffectEvent(useLeaveCompletedRide())
   useEffect(() => {
     let isGone = false
@@ -263,7 +263,7 @@ function useStepsAfterRide() {
   }, [state, flow])
 }
 
-/** To the ride in the calendar, or out of the window if the rider has closed that. */
+/** Leads to the ride in the calendar, or closes the window if the rider has asked for that. */
 function WayOut() {
   const { logger } = use(ScreenServicesContext)
   const { controller } = useWorkoutPlayer()

@@ -10,30 +10,30 @@ import { toggleWorkoutCode } from './group/av-bar'
 import { intensityPause, intensityStep } from './intensity-step'
 import { useWorkoutPlayer } from './provider'
 
-/** In milliseconds. A shaking hand presses twice. */
+/** Milliseconds during which a second press of the same key is ignored, as a shaking hand presses twice. */
 export const playPause = 400
 
-/** In milliseconds. Nobody wants to be heard, unheard and heard again at once. */
+/** Milliseconds before a key can switch microphone or camera again, so that a double press doesn't undo itself. */
 const devicePause = 750
 
 const turboRoles = [MemberRole.Admin, MemberRole.Employee, MemberRole.SimulatedDevices]
 
-/** Dialogs, menus and lists keep their keys. */
+/** False for keys that dialogs, menus and lists handle themselves. */
 export const isForPlayer = ({ target, defaultPrevented }: KeyboardEvent, { keyboardInputDisabled }: WorkoutPlayerViewModel) =>
   !defaultPrevented &&
   !keyboardInputDisabled &&
   !(target instanceof Element && target.closest('select, [role="menu"], [role="dialog"], [role="alertdialog"][aria-modal]'))
 
-/** Into a text field. Number fields take neither letters nor spaces. */
+/** True for keys typed into a text field. Number fields take neither letters nor spaces. */
 export const isTyping = ({ target }: KeyboardEvent) =>
   target instanceof Element &&
   target.matches('textarea, [contenteditable], input:not([type="number"], [type="range"], [type="checkbox"], [type="radio"])')
 
-/** Sliders, the mark on the chart and the handle between the sections move by these keys. */
+/** True where arrow keys move the focused element: sliders, the chart's mark and the handle between the sections. */
 export const keepsArrows = ({ target }: KeyboardEvent) =>
   target instanceof Element && target.matches('input, textarea, [role="slider"], [role="separator"]')
 
-/** The keys by which a ride is steered while it's on screen. */
+/** Registers the keyboard shortcuts that steer a ride on screen. */
 export function usePlayerShortcuts(player: WorkoutPlayerViewModel) {
   const messageBus = useService(MessageBus)
   const settings = useService(MemberSettingService)

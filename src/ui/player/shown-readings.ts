@@ -4,8 +4,8 @@ import { PlayerStage } from '../../player/commands'
 import type { WorkoutPlayerViewModel } from '../../player/view-model/workout-player-view-model'
 
 /**
- * What the sensors measure, as the screen shows it. Each sensor sends when it likes. While the ride runs, all figures change
- * together with its second, so that a glance finds them at rest.
+ * Sensor readings as the screen shows them. Each sensor sends at its own pace; while the ride runs, all figures change together once a
+ * second, so that they are easy to read.
  */
 export class ShownReadings {
   state: DeviceState
@@ -15,7 +15,7 @@ export class ShownReadings {
     makeObservable(this, { state: observableRef })
   }
 
-  /** Answers a function that ends this. */
+  /** Starts following the player. Returns a function that stops it. */
   follow = () =>
     reaction(
       () => (this.player.stage === PlayerStage.Running ? this.player.tickToDisplay : this.player.deviceState),

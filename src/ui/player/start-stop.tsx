@@ -15,19 +15,19 @@ import { messages } from './messages'
 import { useWorkoutPlayer } from './provider'
 import { playPause } from './shortcuts'
 
-/** Milliseconds for which the controls stay after the last movement. */
+/** Milliseconds for which the controls stay visible after the last movement. */
 const shownFor = 3000
 
 /**
- * Starts, pauses and ends the ride, above its figures. While it runs, the controls come when the mouse moves over them, or by a touch
- * anywhere. That only brings them: a drop of sweat on a hidden button mustn't pause the ride.
+ * Controls over the figures that start, pause and end the ride. While it runs they are hidden until the mouse moves over them or the rider
+ * touches anywhere. The first touch only shows them: a drop of sweat on a hidden button mustn't pause the ride.
  */
 export const StartStopOverlay = observer(() => {
   const { trackClick } = use(ScreenServicesContext)
   const { controller, groupNetworkManager: room } = useWorkoutPlayer()
   const { stage, isInPausableState: isPausable, isGroupWorkout, isSpectating } = controller
   const isCompact = controller.isMinimal || isGroupWorkout
-  // Once a test runs, everybody is on their own.
+  // Riders control their own ramp test once it runs, also in a group.
   const isOwnTest = controller.isRampTest && (stage === PlayerStage.Running || stage === PlayerStage.Paused)
   const isOwnHost = room && steersOwnRide(room, stage)
   const isFollower = isSpectating || (isGroupWorkout && !isOwnHost && !isOwnTest)
@@ -65,7 +65,7 @@ export const StartStopOverlay = observer(() => {
           <Sign size={size / 2} color="white" />
         </RoundButton>
       )}
-      {/* Unseen, it keeps the button in its place: a hand that goes back there resumes the ride. */}
+      {/* Hidden, but keeps its space, so that the pause button stays where the resume button will be. */}
       <Rest style={{ visibility: isPausable && !isFollower ? 'hidden' : undefined }}>
         {canStart && (
           <Hints>
@@ -131,7 +131,7 @@ function useControlsOnDemand(isPausable: boolean) {
   const handlers = {
     onPointerMove({ pointerType, target, currentTarget }: PointerEvent) {
       if (pointerType !== 'mouse') return
-      // Between the controls lie the figures, which riders point at.
+      // Hides the controls on a click between them: riders point at the figures there.
       if (target === currentTarget) hide()
       else showForNow()
     },
@@ -141,7 +141,7 @@ function useControlsOnDemand(isPausable: boolean) {
       if (pointerType !== 'mouse' || target !== currentTarget) showForNow()
     },
     onClickCapture(event: MouseEvent) {
-      // Keys click without a count, and only what has the focus and is seen.
+      // A click by keyboard has a `detail` of 0. It's never blocked, as only visible buttons can have the focus.
       if (wasHidden.current && event.detail > 0) event.stopPropagation()
       wasHidden.current = false
     },
@@ -158,7 +158,7 @@ const Overlay = kitElement('div')<{ isRiding: boolean; isCompact: boolean }>(({ 
   alignItems: 'center',
   justifyContent: 'center',
   gap: isCompact ? 12 : 16,
-  // The figures stay in sight while they change.
+  // Translucent while riding, so that the figures stay visible.
   background: isRiding ? 'rgba(21,21,21,0.5)' : 'rgba(21,21,21,0.95)',
   transition: 'opacity 300ms',
   touchAction: 'none',

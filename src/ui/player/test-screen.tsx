@@ -20,7 +20,7 @@ import { WorkoutPlayerScreen } from './screen'
 
 interface RideScreenProps {
   player: WorkoutPlayerViewModel
-  /** Of a group. */
+  /** The room of a group workout. */
   room?: GroupRoom
   width?: number
   height?: number
@@ -31,7 +31,7 @@ interface RideScreenProps {
 
 const connected = () => [trainer(), strap('Strap 1201', DeviceConnectionStatus.Connected)]
 
-/** For scenes and tests: the whole screen of a ride, with what it needs of the window. */
+/** The whole screen of a ride for scenes and tests, with stubs for the window's services. */
 export function RideScreen({ player, room, width = 960, height = 640, devices = connected(), services = [], children }: RideScreenProps) {
   const settings = {
     value: (key: string) => memberSettingDefaults[key as keyof typeof memberSettingDefaults] ?? null,
@@ -64,6 +64,6 @@ const Window = kitElement('div')({
   display: 'flex',
   flexDirection: 'column',
   margin: -24,
-  // The gallery's stage is as wide as its page, which may be a phone's.
+  // Widens the gallery's page to the ride's width: on a phone it would be narrower.
   'main:has(&)': { minWidth: 'max-content' },
 })

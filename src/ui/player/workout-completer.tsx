@@ -9,16 +9,16 @@ import { Paragraph } from '../kit/text'
 import { colorPalette } from '../kit/tokens'
 import { useService } from '../shell/use-view-model'
 
-/** Lets testers finish a workout at once, to see what follows a ride. */
+/** Lets testers finish a workout at once, to see the steps after a ride. */
 export class WorkoutCompleter {
   readonly radioOptions = [
     { label: 'Pass', multiplier: 1 },
     { label: 'Fail', multiplier: 0.75 },
     { label: 'Super Pass', multiplier: 1.25 },
   ] as const
-  /** Of the targets. */
+  /** Factor by which the simulated ride's power differs from the targets. */
   multiplier = 1
-  /** For the next ride. */
+  /** Options for a simulated ride. They apply to the next ride only. */
   shouldMockRide: MockRideOptions | null = null
 
   constructor(private readonly members: Pick<MemberService, 'roles'>) {
@@ -33,7 +33,7 @@ export class WorkoutCompleter {
     this.multiplier = multiplier
   }
 
-  /** To be called before the workout is opened. Null without the right to it. */
+  /** Sets the options of the next ride. Call it before the workout is opened. Returns null if the member lacks the role. */
   generateMockRideOptions(): MockRideOptions | null {
     if (!this.canUseWorkoutCompleter) return null
     this.shouldMockRide = { multiplier: this.multiplier, pauseGapSeconds: 0 }
@@ -45,7 +45,7 @@ export class WorkoutCompleter {
   }
 }
 
-/** How well the made-up ride goes. */
+/** Choice of how well the simulated ride goes. */
 export const AdminWorkoutCompleter = observer(() => {
   const completer = useService(WorkoutCompleter)
   return (

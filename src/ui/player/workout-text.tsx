@@ -8,13 +8,13 @@ import { kitElement } from '../kit/kit-element'
 import { colorPalette, fontFamily } from '../kit/tokens'
 import { summaryHeight } from './interval-summary'
 
-/** In percent of the height. */
+/** Heights of the text in percent of the chart's height. */
 const sizes = { [WorkoutTextSize.Small]: 6.5, [WorkoutTextSize.Medium]: 10, [WorkoutTextSize.Large]: 20 }
 const margin = 40
 
 /**
- * What the workout, or the player itself, has to say, in letters that can be read from the bike. A click puts it away, unless it's a
- * notice of the player: after "Workout Paused", riders go to another second on the chart below.
+ * Shows texts of the workout and notices of the player, in letters that can be read from the bike. A click dismisses a workout's text.
+ * Notices let clicks through: after "Workout Paused", riders select another second on the chart below.
  */
 export const WorkoutTextOverlay = observer(({ controller }: { controller: WorkoutPlayerViewModel }) => {
   const [place, setPlace] = useState<HTMLElement | null>(null)
@@ -26,7 +26,7 @@ export const WorkoutTextOverlay = observer(({ controller }: { controller: Workou
     words: '',
     isDismissed: false,
   })
-  // The last words stay while they fade.
+  // Keeps the previous words while they fade out.
   if (text !== last.text) setLast({ text, words: text ?? last.words, isDismissed: false })
   const isShown = text !== null && !last.isDismissed
   const size = sizes[controller.member.member?.workoutTextSize ?? WorkoutTextSize.Medium]
@@ -39,7 +39,7 @@ export const WorkoutTextOverlay = observer(({ controller }: { controller: Workou
       isShown={isShown}
       style={{
         fontSize: Math.min(wanted, largestFit(last.words, width - 2 * margin, height)),
-        // A touch during the countdown mustn't move the start.
+        // Ignores clicks during the countdown, so that an accidental touch doesn't change the start.
         pointerEvents: controller.text?.isInstructionalText || isCountingDown ? undefined : 'none',
       }}
       onClick={() => setLast({ ...last, isDismissed: true })}
@@ -50,8 +50,8 @@ export const WorkoutTextOverlay = observer(({ controller }: { controller: Workou
 })
 
 /**
- * In pixels. A letter is about half as wide as it's high, and a line a fifth higher. Words that don't fit into their line leave a
- * fifth of the room empty.
+ * Largest font size in pixels at which the words fit. Assumes letters half as wide as high, lines 1.2 times as high, and a fifth of the
+ * area lost to line breaks.
  */
 const largestFit = (words: string, width: number, height: number) =>
   Math.sqrt((0.8 * width * height) / (0.5 * 1.2 * Math.max(1, words.length)))
@@ -62,7 +62,7 @@ const Layer = kitElement('div')<{ isShown: boolean }>(({ isShown }) => ({
   display: 'grid',
   placeItems: 'center',
   paddingInline: margin,
-  // The summary of the last interval lies over the lower edge.
+  // Room for the summary of the last interval, which covers the lower edge.
   '&:has(+ [data-shown="true"])': { paddingBottom: summaryHeight },
   overflow: 'hidden',
   background: 'rgba(0,0,0,0.4)',

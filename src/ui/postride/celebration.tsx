@@ -26,10 +26,10 @@ interface LevelUpCelebrationProps {
   hideClose?: boolean
 }
 
-/** In milliseconds, from one zone to the next. */
+/** Milliseconds from one zone's appearance to the next. */
 const trail = 350
 
-/** Counts up to the rider's new level, and then tells of the other zones. */
+/** Counts up to the rider's new level, then shows the other zones that have risen. */
 export const LevelUpCelebration = observer(({ animationData, closeClick, hideClose = false }: LevelUpCelebrationProps) => {
   const { mainProgressionZone, mainProgressionFinal, mainProgressionIncrease, secondaryProgressions, celebrate } = animationData
   const party = celebrate ? 50 : 0
@@ -95,14 +95,14 @@ export const LevelUpCelebration = observer(({ animationData, closeClick, hideClo
 const LevelCount = observer(({ level }: { level: number }) => formatLevel(useSpringValue(level, countingSpring), displayLanguage()))
 
 interface ProgressionIncreaseRowProps {
-  /** The zone's name, or the level before. */
+  /** The zone's name, or the level before the ride. */
   title: string | number
   deltaValue: number
   endValue: number
   type?: 'full' | 'slim'
 }
 
-/** "Tempo 3.8 (+1.0)", or "4.6 → 5.3 (+0.7)". */
+/** Shows a rise such as "Tempo 3.8 (+1.0)" or "4.6 → 5.3 (+0.7)". */
 export const ProgressionIncreaseRow = observer(({ title, deltaValue, endValue, type = 'full' }: ProgressionIncreaseRowProps) => {
   const { mode } = currentTheme()
   const locale = displayLanguage()
@@ -123,15 +123,15 @@ export const ProgressionIncreaseRow = observer(({ title, deltaValue, endValue, t
 
 export interface WorkoutCompletePanelProps {
   closeClick: () => void
-  /** What is still to be done for the ride. */
+  /** Warning that the ride isn't saved yet. */
   notice?: string
-  /** What may help the next time. Administrators see it so far. */
+  /** Advice for the next ride. Only administrators see it so far. */
   ctaDesc?: string
   ctaLinkText?: string
   ctaLink?: string
 }
 
-/** The last that a rider sees of a ride. */
+/** The last panel after a ride. */
 export const WorkoutCompletePanel = observer(({ closeClick, notice, ctaDesc, ctaLinkText, ctaLink }: WorkoutCompletePanelProps) => (
   <Column>
     <CheckCircleIcon size={72} color="green3" />
@@ -155,7 +155,7 @@ export const WorkoutCompletePanel = observer(({ closeClick, notice, ctaDesc, cta
   </Column>
 ))
 
-/** So far the confetti flies. */
+/** Area in which the confetti flies. */
 const Party = kitElement('div')({ width: 'min(960px, 100%)' })
 
 const Column = kitElement('div')({

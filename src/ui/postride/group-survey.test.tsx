@@ -14,7 +14,7 @@ import { standIn } from '../settings/devices/test-devices'
 import { NavigationHistory } from '../shell/navigation-history'
 import { servicesAfterRide } from './test-window'
 
-/** Rides to the end, in a group. */
+/** Finishes a ride in a group workout. */
 async function finish({ isOnline = true } = {}) {
   const ride = await groupSceneRide(60, { progressionId: ProgressionId.Threshold })
   const room = new TestRoom()
@@ -41,27 +41,27 @@ async function finish({ isOnline = true } = {}) {
   return { ...ride, ...page, room, told, opened }
 }
 
-test('Who leaves a group after the ride is asked about it, and sees the levels rise from where they were', async () => {
+test('Leaving a group after the ride shows its survey, and then the levels rising from those before the ride', async () => {
   const { room, told, opened, getByTestId, getByRole, getByText } = await finish()
-  // The others may go on talking until then.
+  // The member can talk to the other riders until then.
   expect(room.mediaDeviceHandler.microphone.isOn).toBe(true)
   await userEvent.click(getByTestId('endWorkoutButton'))
   expect(room.mediaDeviceHandler.microphone.isOn).toBe(false)
   await userEvent.click(getByText('Hard', { exact: true }))
   await userEvent.click(getByRole('button', { name: 'Submit' }))
   await userEvent.click(getByRole('button', { name: 'Next' }))
-  // Whoever gives no reason may have slept badly.
+  // An answer without a reason leads to the article about sleep.
   await expect.element(getByRole('link', { name: 'Sleep and Training' })).toBeVisible()
   await userEvent.click(getByRole('button', { name: 'Continue' }))
   await expect.poll(() => opened).toEqual(['/webview/calendar?activityId=5'])
   const toldOf = (what: string) => (told as unknown[][]).filter(([first]) => first === what)
   expect(toldOf('answer')).toEqual([['answer', 'ride', 3, null, null]])
   expect(toldOf('levels')[0]![2]).toMatchObject([{ fromProgressionLevel: 4.8, toProgressionLevel: 5.2 }, [{}, {}]])
-  // Sync has left the rider in peace, and goes on.
+  // Synchronisation was paused for the survey and resumed after it.
   expect(toldOf('eliciting-user-input')).toHaveLength(2)
 })
 
-test('Without a connection nobody is asked', async () => {
+test('Without a connection the survey is skipped', async () => {
   const { opened, getByTestId } = await finish({ isOnline: false })
   await userEvent.click(getByTestId('endWorkoutButton'))
   await expect.poll(() => opened).toEqual(['/webview/calendar'])

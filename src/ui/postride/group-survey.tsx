@@ -18,7 +18,7 @@ import { usePostWorkoutFlow } from './provider'
 import { SurveyView } from './survey'
 import { SurveyPreview } from './survey-preview'
 
-/** Asks a rider of a group how the ride was, when they leave the room. The others ride on, or talk. */
+/** Shows the survey to a member who leaves a group workout. The other riders may still ride or talk. */
 export const GroupSurvey = observer(() => {
   const { state } = useWorkoutPlayer()
   const { groupSurvey, processingWorkoutState, debugShowSurvey } = state
@@ -26,7 +26,7 @@ export const GroupSurvey = observer(() => {
   return processingWorkoutState === 'survey' && groupSurvey && <SurveyOfRide data={groupSurvey} />
 })
 
-/** In milliseconds. An answer that brings nothing keeps nobody in front of an empty screen. */
+/** Milliseconds after which a result without levels is closed, as its screen would be empty. */
 const emptyTime = 2000
 
 const SurveyOfRide = observer(({ data }: { data: SurveyData }) => {
@@ -34,7 +34,7 @@ const SurveyOfRide = observer(({ data }: { data: SurveyData }) => {
   const { services, levelsBeforeRide, ride } = usePostWorkoutFlow()
   const links = useService(DesktopLinkProvider)
   const [survey, setSurvey] = useState<PostWorkoutSurvey | null>(null)
-  /** Null for a rider who has skipped the question. */
+  /** Result of the answer; null if the rider has skipped the question. */
   const [result, setResult] = useState<RideResult | null>()
   const [isComplete, complete] = useState(false)
   const isAsked = useIsAsked(data)
@@ -65,7 +65,7 @@ const SurveyOfRide = observer(({ data }: { data: SurveyData }) => {
   const isAnswering = isAsked && result === undefined
   useEffect(() => {
     if (!isAnswering) return
-    // Meanwhile sync leaves the rider in peace.
+    // Pauses synchronisation while the rider answers.
     const tell = (value: boolean) => void services.messageBus.publish({ type: MessageType.ElicitingUserInput, value })
     tell(true)
     return () => tell(false)
@@ -101,7 +101,7 @@ const SurveyOfRide = observer(({ data }: { data: SurveyData }) => {
   )
 })
 
-/** Decided once. Without a connection nobody could tell what an answer brings. */
+/** Decides once whether to show the survey. Without a connection the result of an answer can't be computed. */
 function useIsAsked({ surveyOptionStubs }: SurveyData): boolean {
   const { controller } = useWorkoutPlayer()
   const { services } = usePostWorkoutFlow()

@@ -15,7 +15,7 @@ import { paletteColorForMode } from '../kit/tokens'
 import { useRoles } from '../shell/hooks'
 import { messages } from './messages'
 
-/** In pixels, of a chart with its header. Whatever takes its place is as high. */
+/** Height in pixels of a chart with its header, and of the messages that replace it. */
 const height = 312
 
 export const BasedOnFtpLabel = observer(({ ftp }: { ftp: number }) => (
@@ -33,11 +33,11 @@ interface WorkoutLevelsPanelProps {
   data: readonly ZoneLevelRow[]
   showWorkoutTarget?: boolean
   isLoading?: boolean
-  /** In watts. */
+  /** FTP in watts. */
   ftpValue?: number
 }
 
-/** The levels after a workout, beside what it asked for in each zone. */
+/** Chart of the levels after a workout, beside the workout's target in each zone. */
 export const WorkoutLevelsPanel = observer(({ data, showWorkoutTarget = false, isLoading = false, ftpValue }: WorkoutLevelsPanelProps) => (
   <div>
     <Header>
@@ -62,19 +62,19 @@ export const WorkoutLevelsPanel = observer(({ data, showWorkoutTarget = false, i
 
 interface ProgressionLevelsPanelProps {
   isLoading: boolean
-  /** The panel has been seen for a moment. */
+  /** Called once the panel has been visible for a moment. */
   onLoaded?: () => void
   projectedProgressionLevels?: readonly ProjectedLevel[] | null
-  /** The levels before, too. */
+  /** Shows the levels before the ride, too. */
   showInitial: boolean
   showLegend?: boolean
-  /** In watts. */
+  /** FTP in watts. */
   ftpValue: number
   showWorkoutTarget?: boolean
   showCurrentLevelLines?: boolean
 }
 
-/** How the levels change. Zones that keep theirs step back. */
+/** Chart of how the levels change. Only zones that change are highlighted. */
 export const ProgressionLevelsPanel = observer((props: ProgressionLevelsPanelProps) => {
   const { isLoading, onLoaded, projectedProgressionLevels, showInitial, ftpValue } = props
   const { showLegend = true, showWorkoutTarget = false, showCurrentLevelLines = true } = props

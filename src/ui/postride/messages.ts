@@ -1,6 +1,6 @@
 import { defineMessages } from '../../members/locale/catalog'
 
-/** Of the summary, by what became of the member's levels. */
+/** Headings of the summary, by the change of the member's levels. */
 export const levelChangeHeadings = defineMessages({
   increase: 'Your Rider Levels Increased!',
   none: 'Your Rider Levels Are Up-to-Date',
@@ -8,7 +8,7 @@ export const levelChangeHeadings = defineMessages({
 })
 
 export const messages = defineMessages({
-  // Overlay
+  // Overlay after a ride
   analyzing: 'Analyzing Workout...',
   workoutCompleted: 'Workout Completed!',
   close: 'Close',
@@ -37,12 +37,12 @@ export const messages = defineMessages({
   takingLonger: 'Processing is Taking Longer Than Expected',
   takingLongerText: 'Something went wrong on our end, but it’s only temporary and won’t affect your data.',
 
-  // "Workout Complete!"
+  // Last panel after a ride
   workoutComplete: 'Workout Complete!',
   notStored: "Your ride isn't saved yet. Please leave GlimmerFenn open until it is. If the disk is full, make some room.",
   continue: 'Continue',
 
-  // Before the ride
+  // Question about motivation before a ride
   howMotivated: 'How motivated are you to train today?',
   noEffect: 'Don’t worry, this won’t affect your workout.',
   learnMore: 'Learn More',

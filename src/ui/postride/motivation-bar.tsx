@@ -24,7 +24,10 @@ import { messages } from './messages'
 
 const SurveyAnswerContext = createContext<SurveyAnswerState | null>(null)
 
-/** Goes around a player's whole screen, which may take the bar away and bring it back. */
+/**
+ * Keeps the state of the motivation question. Wrap it around the player's whole screen, as the bar itself may be unmounted and mounted
+ * again.
+ */
 export function SurveyAnswerProvider({ clock, children }: { clock?: Clock; children?: ReactNode }) {
   const members = useService(MemberService)
   const [state] = useState(() => new SurveyAnswerState(members, clock))
@@ -34,11 +37,11 @@ export function SurveyAnswerProvider({ clock, children }: { clock?: Clock; child
 
 interface AutoCloseEmojiRatingProps {
   workoutStarted?: boolean
-  /** Stores the answer. If it fails, the rider can answer again. */
+  /** Stores the answer. If the promise is rejected, the rider can answer again. */
   onResponseSelected: (answer: MotivationAnswer) => Promise<unknown>
 }
 
-/** Asks above the chart how motivated the rider is. Once the workout runs, it soon goes by itself. */
+/** Asks above the chart how motivated the rider is. Closes itself soon after the workout has started. */
 export const AutoCloseEmojiRating = observer(({ workoutStarted = false, onResponseSelected }: AutoCloseEmojiRatingProps) => {
   const state = use(SurveyAnswerContext)
   const hasRole = state?.hasMotivationSurveyRole
@@ -91,7 +94,7 @@ export const AutoCloseEmojiRating = observer(({ workoutStarted = false, onRespon
   )
 })
 
-/** Not every system has letters for them. */
+/** Pictures of faces, because not every system has a font with these emoji. */
 const faces = [
   [MotivationAnswer.NoMotivation, messages.wearyFace, weary],
   [MotivationAnswer.LowMotivation, messages.worriedFace, worried],
@@ -100,7 +103,7 @@ const faces = [
   [MotivationAnswer.HighMotivation, messages.beamingFace, beaming],
 ] as const
 
-/** The tests' bundler takes the default out of these CommonJS files, and the build leaves it there. */
+/** Unwraps the default export of these CommonJS files: the tests' bundler does so itself, the build doesn't. */
 function pictureOf(icon: typeof weary & { default?: typeof weary }) {
   const { body, width, height } = icon.default ?? icon
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}">${body}</svg>`
@@ -155,7 +158,7 @@ const Bar = kitElement('section')<{ isFading: boolean }>(({ isFading }) => ({
 
 const Thanks = kitElement('div')({ display: 'flex', flex: 1, alignItems: 'center', justifyContent: 'center', gap: 12 })
 
-/** Both take the same place, so that nothing moves under the rider's finger. */
+/** Both lines share one grid cell, so that nothing moves under the rider's finger. */
 const Lines = kitElement('div')({ display: 'grid', '& > *': { gridArea: '1 / 1' } })
 
 const Line = kitElement(Paragraph)<{ isShown: boolean }>(({ isShown }) => ({

@@ -34,13 +34,13 @@ async function endRide(ride: Partial<FinishedRide> = {}, stored = Promise.resolv
   return { ...page, flow, clock, told, left }
 }
 
-test('The steps lead from the analysis to the calendar, and keep answer and levels on their way', async () => {
+test('The steps lead from the analysis to the calendar, and store answer and levels on the way', async () => {
   const { getByRole, getByText, clock, told, left } = await endRide()
   await expect.element(getByText('Analyzing Workout...')).toBeVisible()
   clock.pass(1000)
   await userEvent.click(getByText('Hard', { exact: true }))
   await userEvent.click(getByRole('button', { name: 'Submit' }))
-  // From here on, Enter is enough.
+  // From here on, pressing Enter is enough to go on.
   await expect.element(getByRole('button', { name: 'Next' })).toHaveFocus()
   await userEvent.keyboard('{Enter}')
   expect(told.map((entry) => (entry as string[])[0])).toEqual(['setting', 'answer', 'levels'])
@@ -50,13 +50,13 @@ test('The steps lead from the analysis to the calendar, and keep answer and leve
   await expect.element(getByRole('button', { name: 'Continue' })).not.toBeInTheDocument()
 })
 
-test('A step that can not be drawn leads to the last one', async () => {
+test("A step that can't be rendered leads to the last step", async () => {
   const { getByRole, flow } = await endRide()
   flow.goToSummary({ ...result, progressionLevels: null as never })
   await expect.element(getByRole('heading', { name: 'Workout Complete!' })).toBeVisible()
 })
 
-test('A ride that is not on the disk yet says so until it is', async () => {
+test("A ride that isn't stored on the disk yet shows a warning until it is", async () => {
   let store = () => {}
   const { getByRole, flow, clock } = await endRide(
     {},

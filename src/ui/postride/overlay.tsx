@@ -18,7 +18,7 @@ import { PostWorkoutPanel } from './panel'
 import { usePostWorkoutFlow } from './provider'
 import { SurveyView } from './survey'
 
-/** The steps after a ride, over the player. */
+/** Shows the steps after a ride over the player. */
 export const PostWorkoutFlowOverlay = observer(() => {
   const flow = usePostWorkoutFlow()
   const { state } = flow
@@ -37,11 +37,11 @@ export const PostWorkoutFlowOverlay = observer(() => {
 })
 
 export interface ProcessingViewProps {
-  /** The rider may leave. */
+  /** The ride is processed, so the rider may leave. */
   isDone?: boolean
 }
 
-/** Tells that the ride is being looked at. */
+/** Tells that the ride is being analysed, or that it's done. */
 export const ProcessingView = observer(({ isDone = false }: ProcessingViewProps) => (
   <Processing role="status">
     {isDone ? <CheckCircleIcon size={48} color="green3" /> : <LoadingSpinner isDecorative size={48} />}
@@ -51,7 +51,7 @@ export const ProcessingView = observer(({ isDone = false }: ProcessingViewProps)
   </Processing>
 ))
 
-/** For administrators, in a ride that goes on below. */
+/** Shows administrators the processing view during a ride, which goes on below. */
 export const ProcessingPreview = ({ onClose }: { onClose: () => void }) => (
   <WholeWindow showsRide onClose={onClose}>
     <ProcessingView />
@@ -92,7 +92,7 @@ function Summary({ flow, state }: StepProps<StateIn<'summary'>>) {
   return <PostWorkoutPanel {...summary.summaryInformation} />
 }
 
-/** In milliseconds. A ride is stored sooner, unless the disk is full or another program holds the database. */
+/** Milliseconds within which a ride is usually stored. It takes longer if the disk is full or another program locks the database. */
 const usualStoring = 5000
 
 const Complete = observer(({ flow }: Pick<StepProps, 'flow'>) => {
@@ -109,7 +109,10 @@ const Complete = observer(({ flow }: Pick<StepProps, 'flow'>) => {
   return <WorkoutCompletePanel closeClick={() => flow.leave()} notice={isLate ? translate(messages.notStored) : undefined} />
 })
 
-/** The way out is closed during the steps. One that can't be drawn leads to the last, and the last one to the ride in the calendar. */
+/**
+ * Error boundary of a step, as the rider can't close the steps. A step that fails to render leads to the last step, and the last one to
+ * the ride in the calendar.
+ */
 class Step extends Component<{ flow: PostWorkoutFlowViewModel; children: ReactNode }, { hasFailed: boolean }> {
   static override contextType = ScreenServicesContext
   static getDerivedStateFromError = () => ({ hasFailed: true })
@@ -130,14 +133,14 @@ class Step extends Component<{ flow: PostWorkoutFlowViewModel; children: ReactNo
 }
 
 interface WholeWindowProps extends Pick<LayerProps, 'subject'> {
-  /** The ride shines through. */
+  /** Makes the background translucent, so that the ride stays visible. */
   showsRide?: boolean
-  /** Of a preview. Riders go through to the end. */
+  /** Closes a preview. Riders have no such button and go through all steps. */
   onClose?: () => void
   children: ReactNode
 }
 
-/** Over the player, whose keys and buttons rest meanwhile. */
+/** Dialog that covers the player. The player's keys and buttons are inactive meanwhile. */
 export const WholeWindow = observer(({ subject, showsRide = false, onClose, children }: WholeWindowProps) => (
   <Cover
     role="dialog"

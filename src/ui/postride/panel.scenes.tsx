@@ -75,7 +75,7 @@ export const DecreaseWithoutPrimaryLevel = () => (
   </AfterRide>
 )
 
-/** With a target in each zone. */
+/** A scored workout, which has a target in each zone. */
 export const ScoredWorkout = () => (
   <AfterRide roles={[MemberRole.WorkoutScoring]}>
     <Panel progressionLevels={projected().map((level, index) => ({ ...level, keyLevel: 5, workoutTarget: 5.3 - index / 2 }))} />
@@ -90,7 +90,7 @@ export const DetectedFtp = () => (
   </AfterRide>
 )
 
-/** What else the detection has to say, down to the length of the longest notice. */
+/** All notices in place of a detected FTP, including the longest one. */
 export const NoDetectedFtp = () => (
   <>
     <AfterRide>

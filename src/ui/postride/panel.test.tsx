@@ -70,14 +70,14 @@ test.each([
   expect(pressed).toEqual(['next'])
 })
 
-test('Without a level of its own a ride still leads on', async () => {
+test('A ride without a level of its own still leads on', async () => {
   const { getByRole, getByText } = await show([], null)
   await expect.element(getByText('Processing is Taking Longer Than Expected')).toBeVisible()
   expect(getByText('Primary Workout Zone').query()).toBeNull()
   await expect.element(getByRole('button', { name: 'Next' })).toBeVisible()
 })
 
-test('Members whose workouts are scored see no sprints, and wait for zones that the database lacks', async () => {
+test('Members whose workouts are scored see no sprint level, and wait for zones that are missing in the database', async () => {
   const levels = [level(Endurance, 4, 5), level(Sprint, 1, 2)]
   const others = await show(levels, null)
   await expect.poll(others.zones).toEqual([Endurance, Sprint])
@@ -91,7 +91,7 @@ test('Members whose workouts are scored see no sprints, and wait for zones that 
   expect(early.zones()).toEqual([])
 })
 
-test('Numbers are written as in the language', async () => {
+test('Numbers are formatted for the display language', async () => {
   i18n.activate(Locale.German)
   try {
     const { getByText } = await show([level(Threshold, 4, 4.6)], celebration(4.6, 0.6))

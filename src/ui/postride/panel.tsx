@@ -20,22 +20,22 @@ import { ProgressionLevelsPanel, WorkoutLevelsPanel } from './levels-panel'
 import { levelChangeHeadings, messages } from './messages'
 
 export interface PostWorkoutPanelInfo {
-  /** In watts. */
+  /** FTP in watts. */
   ftp: number
-  /** Null when the web service couldn't be asked. */
+  /** Null when the web service couldn't be reached. */
   postWorkoutDetectionCheck: PostWorkoutDetection | null
-  /** Without it the panel leaves out the level of the ride's own zone. */
+  /** Data of the zone that the ride trains. When it's null, the panel omits that zone's level. */
   celebrationData: CelebrationData | null
   progressionLevels: readonly ProjectedLevel[]
   /** Leaves the panel. */
   onNext: () => void
-  /** Of the administrators' preview. */
+  /** True in the administrators' preview. */
   isDebug?: boolean
 }
 
 const arrival = { mass: 1, stiffness: 180, damping: 30 }
 
-/** What a ride has done to the rider's levels. Takes the height that it gets. */
+/** Shows how a ride has changed the rider's levels. Fills the available height. */
 export const PostWorkoutPanel = observer((info: PostWorkoutPanelInfo) => {
   const { ftp, celebrationData, progressionLevels } = info
   const { next, notices } = useAiFtpAfterRide(info)
@@ -93,13 +93,13 @@ export const PostWorkoutPanel = observer((info: PostWorkoutPanelInfo) => {
   )
 })
 
-/** One rise outweighs all falls. */
+/** Returns "increase" if any level rises, even if others fall. */
 export function levelChangeKind(levels: readonly ProjectedLevel[]): keyof typeof levelChangeHeadings {
   if (levels.some(({ displayFinalLevel, previousDisplayLevel }) => displayFinalLevel > previousDisplayLevel)) return 'increase'
   return levels.some(({ displayFinalLevel, previousDisplayLevel }) => displayFinalLevel < previousDisplayLevel) ? 'decrease' : 'none'
 }
 
-/** Of the zone that the workout trains. */
+/** Level of the zone that the workout trains. */
 const PrimaryLevel = observer(({ mainProgressionFinal, mainProgressionZone, mainProgressionIncrease }: CelebrationData) => {
   const locale = displayLanguage()
   return (
@@ -134,7 +134,7 @@ function ScoredLevels({ ftp, progressionLevels }: Pick<PostWorkoutPanelInfo, 'ft
 
 const Room = kitElement('div')({ position: 'relative', width: '100%', height: '100%', overflow: 'hidden' })
 
-/** Bursts from between the heading and the chart, and flies behind them. */
+/** Confetti that starts between heading and chart and flies behind them. */
 const Party = kitElement('div')({ position: 'absolute', top: 'calc(50% - 360px)', left: 'calc(50% - 480px)', width: 960 })
 
 const Scroll = kitElement('div')({

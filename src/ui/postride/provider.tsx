@@ -6,7 +6,7 @@ import { useService } from '../shell/use-view-model'
 
 const PostWorkoutFlowContext = createContext<PostWorkoutFlowViewModel | null>(null)
 
-/** Of the ride on screen. */
+/** Returns the steps after the ride on screen. Throws outside of a `PostWorkoutFlowProvider`. */
 export function usePostWorkoutFlow(): PostWorkoutFlowViewModel {
   const flow = use(PostWorkoutFlowContext)
   if (!flow) throw new Error('usePostWorkoutFlow must be used within a PostWorkoutFlowProvider')
@@ -15,12 +15,12 @@ export function usePostWorkoutFlow(): PostWorkoutFlowViewModel {
 
 export interface PostWorkoutFlowProviderProps {
   ride: FinishedRide
-  /** Missing in a preview. The first one counts. */
+  /** The player that has shown the ride. It's missing in a preview. Later changes of this property are ignored. */
   player?: PlayerAfterRide
   children?: ReactNode
 }
 
-/** Gives each ride its steps. The FTP is that of the beginning, whatever the ride does to it. */
+/** Creates the steps after a ride, anew for each ride. They use the FTP from the time of creation, even if the ride changes it. */
 export function PostWorkoutFlowProvider({ ride, player, children }: PostWorkoutFlowProviderProps) {
   const services = useService(PostWorkoutServices)
   const { rideGuid, workoutId, progressionId, isIntroRide, isGroupWorkout } = ride
@@ -34,7 +34,7 @@ export function PostWorkoutFlowProvider({ ride, player, children }: PostWorkoutF
   return <PostWorkoutFlowContext value={flow}>{children}</PostWorkoutFlowContext>
 }
 
-/** For the player's ride. */
+/** Provides the steps after the ride that the player shows. */
 export const PostWorkoutFlowBridge = observer(({ children }: { children?: ReactNode }) => {
   const { controller, state } = useWorkoutPlayer()
   const { rideGuid, workoutId, progressionId, ftp, originalFtp, isIntroRide, isGroupWorkout } = controller

@@ -14,11 +14,11 @@ import { messages } from './messages'
 interface SurveyOptionButtonProps extends ComponentPropsWithRef<'button'> {
   text: string
   isSelected: boolean
-  /** Side panels are lighter than the screen after a ride. */
+  /** Uses the lighter colours of side panels instead of those of the screen after a ride. */
   isSidebar?: boolean
 }
 
-/** One of several answers. */
+/** Button for one of several answers. */
 export const SurveyOptionButton = ({ text, isSelected, isSidebar = false, children, ...props }: SurveyOptionButtonProps) => (
   <Option type="button" aria-pressed={isSelected} isSidebar={isSidebar} {...props}>
     <Mark />
@@ -41,7 +41,7 @@ const Mark = kitElement('span')({
   '&::after': { content: '""', width: 8, height: 8, borderRadius: '50%', transition: 'background-color 200ms' },
 })
 
-/** High enough for wet hands. */
+/** Height that wet hands can hit. */
 const Option = kitElement('button')<{ isSidebar: boolean }>(
   buttonReset,
   {
@@ -65,7 +65,7 @@ const Option = kitElement('button')<{ isSidebar: boolean }>(
   ({ isSidebar, theme: { mode } }) => ({
     color: colorPalette[defaultTextColor(mode)],
     background: paletteColorForMode('grey14', isSidebar ? 'grey4' : 'grey3', mode),
-    // A dot would look half chosen.
+    // On hover only the border of the radio button changes: a dot would look half selected.
     '&:hover:enabled > span:first-of-type': { borderColor: colorPalette[defaultTextColor(mode)] },
     '&[aria-pressed="true"]': {
       background: paletteColorForMode('grey12', isSidebar ? 'grey5' : 'grey4', mode),
@@ -78,20 +78,20 @@ const Option = kitElement('button')<{ isSidebar: boolean }>(
 )
 
 interface OtherReasonInputProps {
-  /** Busy until this completes. */
+  /** Submits the text. The input is read-only until the promise settles. */
   submitClick?: (text: string) => Promise<void>
-  /** The buttons are there when both can be clicked. */
+  /** Returns to the options. The buttons appear only if both handlers are given. */
   backClick?: () => void
   onTextChange?: (text: string) => void
   inputPlaceholder?: string
-  /** Why the text wasn't taken. */
+  /** Error that explains why the text wasn't accepted. */
   error?: string
-  /** To begin with. */
+  /** Initial text. */
   text?: string
   style?: CSSProperties
 }
 
-/** An answer in the rider's own words. */
+/** Input for an answer in the rider's own words. */
 export const OtherReasonInput = observer(
   ({ submitClick, backClick, onTextChange, inputPlaceholder, error, text: given = '', style }: OtherReasonInputProps) => {
     const [text, setText] = useState(given)
@@ -152,14 +152,14 @@ export const SurveyHeading = ({ text, subhead }: { text: string; subhead?: strin
 
 const Above = kitElement('div')({ textAlign: 'center' })
 
-/** In the middle of the element around it, which has a height. */
+/** Centres a page in its parent element, which needs a height of its own. */
 export const SurveyLayout = ({ children }: { children: ReactNode }) => (
   <Centre>
     <Page>{children}</Page>
   </Centre>
 )
 
-/** For pages that may be higher than the window. */
+/** Layout with a scrollbar, for pages that may be higher than the window. */
 export const ScrollingSurveyLayout = ({ children }: { children: ReactNode }) => (
   <Window>
     <ScrollBox>

@@ -24,7 +24,7 @@ const germanReasons = [
 
 const Window = kitElement('div')({ margin: '-24px -24px 40px', background: colorPalette.black, 'main:has(&)': { minWidth: 'max-content' } })
 
-/** As it stands over the player, which is dark in either theme. */
+/** The survey as it appears over the player, which is dark in either theme. */
 const AfterRide = ({ width = 960, height = 640, children }: { width?: number; height?: number; children: ReactNode }) => (
   <SurfaceTheme mode={ThemeMode.Dark}>
     <Window style={{ width, height }}>{children}</Window>
@@ -110,7 +110,7 @@ export const Headings = () => (
   </List>
 )
 
-/** As a ride's details show them. */
+/** Options as a ride's details in the side panel show them. */
 export const InSidePanel = () => (
   <List style={{ maxWidth: 280, gap: 8 }}>
     <SurveyOptionButton text="Hard" isSelected={false} isSidebar />

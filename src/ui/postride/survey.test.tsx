@@ -5,7 +5,7 @@ import { renderScene } from '../kit/gallery/render-scene'
 import { SurveyView } from './survey'
 import { efforts, surveyOf } from './test-survey'
 
-test('riders answer by keyboard, and find the focus on every page', async () => {
+test('riders can answer by keyboard, and every page sets the focus', async () => {
   const survey = surveyOf(RideOutcome.Struggle, efforts)
   await renderScene(() => (
     <div style={{ height: 500 }}>
@@ -32,7 +32,7 @@ test('riders answer by keyboard, and find the focus on every page', async () => 
   expect(survey.isBusy).toBe(true)
 })
 
-test('the second click of two quick ones answers nothing on the page that the first has brought up', async () => {
+test("the second click of a double click doesn't select an answer on the next page", async () => {
   const survey = surveyOf(RideOutcome.Struggle, efforts, { canSkip: true })
   await renderScene(() => <SurveyView survey={survey} />)
   const clickAgain = async (name: string) => {

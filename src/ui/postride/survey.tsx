@@ -15,7 +15,7 @@ export interface SurveyViewProps {
   survey: PostWorkoutSurvey
 }
 
-/** The pages of a survey. Fills the element around it. */
+/** Shows the pages of a survey. Fills its parent element. */
 export const SurveyView = observer(({ survey }: SurveyViewProps) =>
   survey.isOtherSelected ? <OwnWords survey={survey} /> : <Options key={survey.parent?.elementId} survey={survey} />,
 )
@@ -25,7 +25,7 @@ const Options = observer(({ survey }: SurveyViewProps) => {
   const page = useRef<HTMLDivElement>(null)
   useEffect(() => {
     const find = (selector: string) => page.current?.querySelector<HTMLElement>(selector)
-    // Whoever comes back from their own words is where they left.
+    // Focuses the selected option when the rider returns from the text input.
     const option = find('[aria-pressed="true"]') ?? find('[aria-pressed]')
     ;(option ?? page.current)?.focus()
   }, [])
@@ -91,7 +91,7 @@ const OwnWords = observer(({ survey }: SurveyViewProps) => {
 
 const Question = kitElement('div')({ outline: 'none' })
 
-/** Five in one column can be seen at once; more need two. */
+/** Five answers fit into one column; more need two. */
 const Answers = kitElement('div')<{ count: number }>(({ count }) => ({
   display: 'grid',
   gridAutoFlow: 'column',

@@ -33,7 +33,7 @@ export const efforts = [
 
 const ride: SurveyedRide = { rideGuid: 'ride', workoutId: 7, progressionId: null, initialProgressionLevels: [], classification: null }
 
-/** For scenes and tests. Keeps nothing. A click on "Submit" shows for good how it's busy. */
+/** A survey for scenes and tests that stores nothing. After a click on "Submit" it stays busy for good. */
 export function surveyOf(surveyType: RideOutcome, surveyElementStubs: SurveyElementStub[], { canSkip = false } = {}) {
   const services: any = {
     settings: { value: () => !canSkip },

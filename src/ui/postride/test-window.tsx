@@ -22,16 +22,16 @@ interface AfterRideProps {
   width?: number
   height?: number
   roles?: readonly MemberRole[]
-  /** The zones that the member has levels in. */
+  /** The zones in which the member has a level. */
   zones?: readonly number[]
-  /** Instead of those that are here, or besides. */
+  /** Replaces or adds services. */
   services?: readonly Service[]
-  /** When the member wants to be asked about their FTP again. */
+  /** Day from which the member wants to be reminded of their FTP. */
   aiFtpDelay?: DateTime | null
   children: ReactNode
 }
 
-/** What the screens after a ride need of the window. */
+/** Stubs for the services that the screens after a ride need. */
 export const servicesAfterRide = ({
   roles = [],
   zones = trainingZones,
@@ -48,7 +48,7 @@ export const servicesAfterRide = ({
   standIn(SyncServiceProxy, { isFullSyncInProgress: false } as object),
 ]
 
-/** For scenes and tests: what stands over the player after a ride, which is dark in either theme. */
+/** Frame for scenes and tests of the screens after a ride, which are dark in either theme. */
 export function AfterRide({ width = 960, height = 608, services = [], children, ...member }: AfterRideProps) {
   const own = servicesAfterRide(member)
   return (
@@ -65,9 +65,9 @@ const Window = kitElement('div')({
   flexDirection: 'column',
   alignItems: 'center',
   justifyContent: 'center',
-  // Several windows stand below each other.
+  // Space between windows that are shown below each other.
   margin: '-24px -24px 40px',
   background: colorPalette.black,
-  // The gallery's stage is as wide as its page, which may be a phone's.
+  // Widens the gallery's page to the window's width: on a phone it would be narrower.
   'main:has(&)': { minWidth: 'max-content' },
 })

@@ -6,7 +6,7 @@ import { RoleGate, useMemberSetting } from '../shell/hooks'
 import { messages } from './messages'
 import { SettingsSection, ToggleRow } from './rows'
 
-/** What a member may do without. Empty for those who have nothing to choose. */
+/** Settings for optional features. Empty for members without such features. */
 export const FeaturesSettingsPage = () => (
   <RoleGate roles={MemberRole.MotivationSurvey}>
     <MotivationSurvey />
@@ -15,7 +15,7 @@ export const FeaturesSettingsPage = () => (
 
 const MotivationSurvey = observer(() => {
   const [isAsked, changeAsked] = useMemberSetting(MemberSettingKey.ShowMotivationSurvey)
-  // The answers serve the adaptation of plans.
+  // The answers are used to adapt plans.
   const [canAdapt] = useMemberSetting(MemberSettingKey.ShowAdaptPlan)
   return (
     <SettingsSection heading={translate(messages.motivationSurvey)} text={translate(messages.motivationSurveyText)}>

@@ -21,7 +21,7 @@ import { messages } from './messages'
 import { ChoiceRow, SettingRow, SettingsSection, ToggleRow } from './rows'
 import { SettingsStore } from './settings-store'
 
-/** What a ride shows and how it sounds, and what the equipment needs. */
+/** Settings for what a ride shows, for its sounds, and for the equipment. */
 export const GeneralSettingsPage = () => (
   <>
     <WorkoutOptions />
@@ -29,7 +29,7 @@ export const GeneralSettingsPage = () => (
   </>
 )
 
-/** A group rides by the same rules. For the rows of what can't be changed then. */
+/** Tells whether the member rides in a group, where some settings can't be changed, with the text that explains it. */
 function useGroupRule() {
   const { photonClient } = groupRoomOf(useServices())
   const isInGroup = photonClient !== undefined
@@ -177,7 +177,7 @@ const EquipmentSettings = observer(() => {
   )
 })
 
-/** In milliseconds. */
+/** Milliseconds for which "Saved" is shown. */
 const savedTime = 5000
 
 const WheelCircumference = observer(() => {
@@ -215,5 +215,5 @@ const WheelCircumference = observer(() => {
 
 const Slider = kitElement(RangeSlider)({ flexShrink: 0, width: 200 })
 
-/** Whoever comes to the field sees also what will be said under it. */
+/** Scrolls far enough to show the message below the field, too. */
 const WheelField = kitElement('div')({ flexShrink: 0, width: 200, '& input': { scrollMarginBottom: 100 } })

@@ -1,6 +1,6 @@
 import { actionBound, makeObservable, observable } from 'mobx'
 
-/** In the order of their tabs. */
+/** Pages of the settings, in the order of their tabs. */
 export enum SettingsPage {
   General = 'General',
   GroupWorkouts = 'Group Workouts',
@@ -10,10 +10,10 @@ export enum SettingsPage {
   Admin = 'Admin',
 }
 
-/** Whether the settings lie over the window, and with which page. */
+/** State of the settings overlay: whether it's open, and its page. */
 export class SettingsNavigation {
   isOpen = false
-  /** Stays when the settings are closed. */
+  /** The page on screen. It's remembered when the settings are closed. */
   currentPage = SettingsPage.General
 
   constructor() {

@@ -10,13 +10,13 @@ import { useService } from '../shell/use-view-model'
 import { messages } from './messages'
 import { SettingsStore } from './settings-store'
 
-/** Stands above the page as long as a setting waits for the next start. During a ride it only says so: a restart would end the ride. */
+/** Notice above the page while a setting needs a restart. During a ride it has no button, because a restart would end the ride. */
 export const RestartNotice = observer(() => {
   const store = useService(SettingsStore)
   const frame = use(TitleBarContext)
   if (!store.pendingRestart) return null
   const hasRide = frame.isCloseBlocked
-  // The ride may have begun since.
+  // Checks again at the click, because a ride may have started since.
   const restart = () => frame.isCloseBlocked || void store.relaunch()
   return (
     <Notice type="update" size="stretch" animate iconName={WarningIcon} onClick={hasRide ? undefined : restart}>
@@ -25,7 +25,7 @@ export const RestartNotice = observer(() => {
   )
 })
 
-/** What the window's own notice says. The settings lie over that one and darken it. */
+/** Repeats the window's error notice, which the settings overlay covers and darkens. */
 export const FailureNotice = observer(() => {
   const { type, text } = bannerNotificationService.props
   if (type !== 'error' || !text) return null

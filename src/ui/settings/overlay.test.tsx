@@ -22,7 +22,7 @@ async function open(given = testSettings()) {
   return { ...given, screen, control, navigation: navigation! }
 }
 
-test('The keyboard alone changes settings, and Escape closes them', async () => {
+test('Settings can be changed by keyboard alone, and Escape closes them', async () => {
   const { screen, control, log, navigation } = await open()
   await expect.element(screen.getByRole('tab', { name: 'General' })).toHaveFocus()
   await userEvent.keyboard('{End}')
@@ -36,20 +36,20 @@ test('The keyboard alone changes settings, and Escape closes them', async () => 
   await userEvent.keyboard('{Escape}')
   await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument()
   expect(navigation.isOpen).toBe(false)
-  // Between two slow presses the volume may have come to rest.
+  // The volume is stored once the slider rests, which may also happen between two slow key presses.
   const volume = { intervalBeepVolume: 0.5 }
   const changes = [{ isCadenceTriggeringPermitted: false }, { workoutTextSize: 2 }, volume, { ShowHeartRateInPlayer: false }]
   await expect.poll(() => log).toEqual(expect.arrayContaining(changes))
 })
 
-test('What was changed on another computer shows as soon as the settings open', async () => {
+test('Changes made on another computer appear when the settings are opened', async () => {
   const given = testSettings()
   Object.assign(given.elsewhere, { wheelCircumference: 2200 })
   const { screen } = await open(given)
   await expect.element(screen.getByRole('spinbutton', { name: 'Wheel Circumference' })).toHaveValue(2200)
 })
 
-test('Long names of pages are not cut off', async () => {
+test("Long names of pages aren't cut off", async () => {
   i18n.activate(Locale.Russian)
   onTestFinished(() => i18n.activate(Locale.English))
   const { screen } = await open()
@@ -62,7 +62,7 @@ test('Long names of pages are not cut off', async () => {
   expect(screen.getByRole('tab').elements().filter(isCut)).toEqual([])
 })
 
-test('What has no effect now can not be set', async () => {
+test('Settings that have no effect at the moment are disabled', async () => {
   const { control, member } = await open()
   const disabled = () =>
     (['Instructional Text Sounds', 'Interval Sounds', 'Sound Volume'] as const).filter((name) => {
@@ -78,7 +78,7 @@ test('What has no effect now can not be set', async () => {
   await expect.poll(disabled).toEqual(['Instructional Text Sounds'])
 })
 
-test('What a group has in common can not be changed while riding in it', async () => {
+test('Settings that a group has in common are disabled while riding in it', async () => {
   const given = testSettings({ roles: [MemberRole.Admin] })
   const { screen, control } = await open(given)
   runInAction(() => (given.room.photonClient = {}))
@@ -87,7 +87,7 @@ test('What a group has in common can not be changed while riding in it', async (
   await expect.element(control('Interval Sounds')).toBeEnabled()
 })
 
-test('In a language without instructions only their settings are out of use', async () => {
+test('In a language without workout instructions, only the settings for instructions are disabled', async () => {
   const { screen, control } = await open(testSettings({ hasInstructions: false, roles: [MemberRole.Admin] }))
   await expect.element(screen.getByRole('alert')).toHaveTextContent('unavailable in your selected language')
   await expect.element(control('Show Instructional Text')).toBeDisabled()
@@ -96,7 +96,7 @@ test('In a language without instructions only their settings are out of use', as
   await expect.element(control('% of FTP', 'radio')).toBeEnabled()
 })
 
-test('A new wheel is said to be saved when it is, and a wrong one why it is not', async () => {
+test("A new wheel circumference is confirmed once it's saved, and an invalid one is explained", async () => {
   const { screen, member, disk } = await open()
   const field = screen.getByRole('spinbutton', { name: 'Wheel Circumference' })
   await field.fill('899')
@@ -114,7 +114,7 @@ test('A new wheel is said to be saved when it is, and a wrong one why it is not'
   expect(member.wheelCircumference).toBe(2100)
 })
 
-test('Bluetooth asks for a restart while it is not as it was', async () => {
+test("Changing Bluetooth asks for a restart until it's changed back", async () => {
   const { screen, control, log } = await open()
   const notice = screen.getByRole('button', { name: /App restart required/ })
   const label = screen.getByText('Disable Bluetooth', { exact: true })
@@ -142,13 +142,13 @@ test.each([
   const { screen, navigation } = await open(testSettings(member))
   const tabs = screen.getByRole('tab')
   await expect.poll(() => tabs.elements().map(({ textContent }) => textContent)).toEqual(expected)
-  // Another member was there before.
+  // Opens a page that the previous member of this computer may have left open.
   navigation.openSettings(SettingsPage.Admin)
   const shown = expected.includes('Admin') ? 'Admin' : 'General'
   await expect.element(screen.getByRole('tabpanel', { name: shown })).toBeVisible()
 })
 
-test('What a group sees of a member is theirs to say', async () => {
+test('Members choose what a group sees of them', async () => {
   const { screen, control, log } = await open()
   await screen.getByRole('tab', { name: 'Group Workouts' }).click()
   await expect.element(control('Username', 'radio')).toBeChecked()
@@ -158,10 +158,10 @@ test('What a group sees of a member is theirs to say', async () => {
   expect(log).toEqual([{ groupNameDisplay: 'firstName' }, { groupShareCadence: true }])
 })
 
-test('An administrator sees again what members see once', async () => {
+test('Administrators can reset notices that members see only once', async () => {
   const { screen, control, log, navigation } = await open(testSettings({ roles: [MemberRole.Admin] }))
   navigation.openSettings(SettingsPage.Admin)
-  // One setting says that something is to be shown, the other that it has been seen, and the third belongs to this computer.
+  // The first setting means "show it", the second "already seen", and the third is stored on this computer only.
   for (const name of ['Show Pedalpick Intro', 'Show Right-Click Education Pop-Up', 'Group Workout Player Guide']) {
     await expect.element(control(name)).toBeChecked()
     await screen.getByText(name).click()
@@ -182,7 +182,7 @@ test('An administrator sees again what members see once', async () => {
   ])
 })
 
-test('The question about motivation can be switched off by those who are asked it, while it serves their plan', async () => {
+test('Members who are asked about their motivation can switch that off, unless their plan uses the answers', async () => {
   const { screen, control, log, values } = await open(testSettings({ roles: [MemberRole.MotivationSurvey] }))
   await screen.getByRole('tab', { name: 'Features' }).click()
   const survey = control('Enable Motivation Survey')

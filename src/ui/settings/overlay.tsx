@@ -27,9 +27,9 @@ import { KeyboardShortcutsPage } from './shortcuts-page'
 interface Page {
   label: string
   content: ComponentType
-  /** Stays above the page while that is scrolled. */
+  /** Notice that stays above the page while the page scrolls. */
   notice?: ComponentType
-  /** Everybody sees it when this is missing. */
+  /** Whether the member may see the page. Everybody may if this is missing. */
   isFor?: (member: Member) => boolean
 }
 
@@ -50,7 +50,7 @@ const pages: Record<SettingsPage, Page> = {
   [SettingsPage.Admin]: { label: 'Admin', content: MemberFlagsPage, isFor: ({ isAdmin }) => isAdmin },
 }
 
-/** The settings, over whatever the window shows. A ride goes on under them. */
+/** The settings, in an overlay over any screen. A ride goes on below them. */
 export const SettingsOverlay = observer(() => {
   const { isOpen, closeSettings } = useService(SettingsNavigation)
   return (
@@ -66,13 +66,13 @@ const Settings = observer(() => {
   const store = useService(SettingsStore)
   usePageView('settings')
   const sync = useService(SyncServiceProxy)
-  // Shows what another computer has changed meanwhile.
+  // Fetches changes that were made on another computer.
   useEffect(() => void sync.syncMember(), [sync])
   useEffect(() => () => void store.leave(), [store])
   const member = useService(MemberService).current
   const canView = ({ isFor }: Page) => !isFor || (member !== null && isFor(member))
   const offered = Object.values(SettingsPage).filter((page) => canView(pages[page]))
-  // Another member may have had a page that this one hasn't.
+  // Falls back to the first page if the open one isn't available to this member.
   const currentPage = offered.includes(navigation.currentPage) ? navigation.currentPage : SettingsPage.General
   const { label, content: Content, notice: Notice } = pages[currentPage]
   const close = () => {
@@ -96,7 +96,7 @@ const Settings = observer(() => {
           {Notice && <Notice />}
           <FailureNotice />
           <Rest>
-            {/* Each page begins at its top. */}
+            {/* A new `key` for each page resets the scroll position. */}
             <ScrollBox key={currentPage} level="secondary">
               <PageContent>
                 <Content />

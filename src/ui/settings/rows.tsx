@@ -5,7 +5,7 @@ import { kitElement } from '../kit/kit-element'
 import { Heading, HorizontalRule, Paragraph } from '../kit/text'
 import { paletteColorForMode } from '../kit/tokens'
 
-// What the pages of the settings are made of.
+// Building blocks for the pages of the settings.
 
 interface SettingsSectionProps {
   heading: string
@@ -26,16 +26,16 @@ export const SettingsSection = ({ heading, text, children }: SettingsSectionProp
 
 interface SettingRowProps {
   label: ReactNode
-  /** Small and grey, under the label. */
+  /** Small grey text below the label. */
   detail?: ReactNode
-  /** Of the control that the label names. */
+  /** The id of the control that the label belongs to. */
   id?: string
-  /** Of the label. */
+  /** The id of the label. */
   labelId?: string
   children?: ReactNode
 }
 
-/** A label on the left, its control on the right. */
+/** Row with a label on the left and its control on the right. */
 export const SettingRow = ({ label, detail, id, labelId, children }: SettingRowProps) => (
   <Row>
     <Caption {...(id ? { tag: 'label' as const, htmlFor: id } : {})}>
@@ -50,7 +50,7 @@ export const SettingRow = ({ label, detail, id, labelId, children }: SettingRowP
 
 interface ToggleRowProps extends Pick<SettingRowProps, 'label' | 'detail'> {
   id: string
-  /** Before "Checked" or "UnChecked". */
+  /** Prefix of the switch's test id, followed by "Checked" or "UnChecked". */
   testId: string
   isOn: boolean
   isDisabled?: boolean
@@ -70,7 +70,7 @@ export const ToggleRow = ({ id, testId, isOn, isDisabled, onChange, ...texts }: 
 )
 
 interface ChoiceRowProps<Value> extends Pick<SettingRowProps, 'label' | 'detail'> {
-  /** Of the label. */
+  /** The id of the label. */
   id: string
   choices: readonly { id: string; label: string; value: Value }[]
   chosen: Value
@@ -110,5 +110,5 @@ const Detail = kitElement('span')(({ theme: { mode } }) => ({
   lineHeight: '1.6rem',
 }))
 
-/** Side by side. Long words take lines of their own. */
+/** Radio buttons side by side. They wrap when their labels are long. */
 const Choices = kitElement(RadioGroup)({ flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'flex-end', gap: '8px 24px' })

@@ -13,6 +13,6 @@ import { SettingsStore } from './settings-store'
 export const settings = [
   one(SettingsNavigation, []),
   one(SettingsStore, [MemberService, GlobalSettingRepository, MessageBus, INotices, logger('SettingsStore')]),
-  // Connects when an administrator first looks at the hub.
+  // Connects only when the service is first used, which is when an administrator opens the hub's page.
   one(WebMessageBus, [SignalREndpoint, ApiBaseUrlProvider, logger('WebMessageBus'), given((url: string) => new WebSocket(url))]),
 ]

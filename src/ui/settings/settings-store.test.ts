@@ -24,7 +24,7 @@ function open() {
   return { ...given, clock, calls, store: create() }
 }
 
-test('A change stores its own field only, and keeps what the ride has changed meanwhile', async () => {
+test('A change stores only its own field, and keeps what the ride has changed in the meantime', async () => {
   const { store, member, log, clock } = open()
   runInAction(() => (member.isWorkoutTextHidden = true))
   expect(store.isWorkoutTextHidden).toBe(true)
@@ -36,7 +36,7 @@ test('A change stores its own field only, and keeps what the ride has changed me
   expect(member).toMatchObject({ isWorkoutTextHidden: true, powerSmoothingPeriod: 6, isSoundMuted: true })
 })
 
-test('What can not be stored shows its old value again, with a notice', async () => {
+test("A value that can't be stored is reset, with a notice", async () => {
   const { store, disk, calls, log } = open()
   await expect.poll(() => store.isBluetoothKnown).toBe(true)
   disk.failure = new Error('disk full')
@@ -73,7 +73,7 @@ test.each<[typed: number, isSaved: boolean, message: string | null]>([
   expect(member.wheelCircumference).toBe(isSaved ? typed : 2096)
 })
 
-test('A wheel is saved only once its row is, and a profile without one holds nothing up', async () => {
+test("A wheel circumference counts as saved once its row is written, and a profile without one doesn't block other changes", async () => {
   const { store, member, disk } = open()
   store.updateModel('wheelCircumference', 2100)
   disk.failure = new Error('disk full')
@@ -87,7 +87,7 @@ test('A wheel is saved only once its row is, and a profile without one holds not
   expect(store.hasErrors).toBe(false)
 })
 
-test('Whoever closes the settings loses nothing that can be stored', async () => {
+test('Closing the settings stores pending changes', async () => {
   const { store, member, clock } = open()
   store.updateAndSaveAtRest('intervalBeepVolume', 0.3)
   store.updateModel('wheelCircumference', 2100)
@@ -103,7 +103,7 @@ test('Whoever closes the settings loses nothing that can be stored', async () =>
   })
 })
 
-test('Bluetooth needs a restart until it is switched back, and the restart waits for what is being stored', async () => {
+test("Bluetooth needs a restart until it's switched back, and the restart waits for pending writes", async () => {
   const { store, log, calls } = open()
   await expect.poll(() => store.isBluetoothKnown).toBe(true)
   void store.updateDisableBluetooth(true)

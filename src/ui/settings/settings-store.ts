@@ -18,7 +18,7 @@ import { fieldRule } from '../kit/form-rule'
 import { showSettingNotSaved } from '../shell/setting-notice'
 import { messages } from './messages'
 
-/** Of the member's row. */
+/** Settings that are columns of the member's row. */
 const memberFields = [
   'powerSmoothingPeriod',
   'isCadenceTriggeringPermitted',
@@ -31,24 +31,24 @@ const memberFields = [
 ] as const
 type MemberField = (typeof memberFields)[number]
 
-/** Milliseconds without a step, after which a slider has come to rest. */
+/** Milliseconds without a change after which a slider's value is stored. */
 const restTime = 300
 
 /**
- * What the member can set for all rides on this computer. Each change is stored by itself: a ride's keys and the member's other
- * computers change the same row, and what they change shows here at once.
+ * Settings that apply to all rides on this computer. Each field is stored separately, because keys in a ride and the member's other
+ * computers change the same row. Their changes appear here at once.
  */
 export class SettingsStore extends FormModel {
-  /** In seconds. */
+  /** Smoothing of the power in seconds. */
   powerSmoothingPeriod = 0
   isCadenceTriggeringPermitted = false
   isWorkoutTextHidden = false
   workoutTextSize = WorkoutTextSize.Medium
   isWorkoutTextSoundMuted = false
   isSoundMuted = false
-  /** From 0 to 1. */
+  /** Volume from 0 to 1. */
   intervalBeepVolume = 0
-  /** In millimetres. Old profiles have none, which is no fault of whoever changes something else. */
+  /** Wheel circumference in millimetres. Old profiles have none, so it's validated only after a change. */
   @fieldRule<SettingsStore>('range', (value, form) =>
     form.dirtyKeys.includes('wheelCircumference') && !isValidWheelCircumference(value)
       ? translate(messages.wheelRange, { min, max })
@@ -56,7 +56,7 @@ export class SettingsStore extends FormModel {
   )
   wheelCircumference = 0
   disableBluetooth = false
-  /** Devices are found by one of the newer ways. */
+  /** Devices are found through one of the newer device layers. */
   usesAppDeviceLayer = false
   readonly #resting = new Map<MemberField, () => void>()
   #lastWrite: Promise<unknown> = Promise.resolve()
@@ -97,17 +97,17 @@ export class SettingsStore extends FormModel {
     )
   }
 
-  /** Until then nobody can tell what a change would change. */
+  /** False until the setting is read. Before that, a change can't be compared with the stored value. */
   get isBluetoothKnown(): boolean {
     return this.initializedKeys.includes('disableBluetooth')
   }
 
-  /** The radio is switched on or off while the application starts. Whoever switches it back in time needs no restart. */
+  /** The radio is switched on or off only when the application starts. Switching the setting back cancels the restart. */
   get pendingRestart(): boolean {
     return this.dirtyKeys.includes('disableBluetooth')
   }
 
-  /** Answers whether it's stored. The field shows the old value again otherwise, and a notice says so. */
+  /** Stores a field. Resolves to false if that fails; the field is then reset, and a notice is shown. */
   async updateAndSave<Field extends MemberField>(field: Field, value: this[Field]): Promise<boolean> {
     this.updateModel(field, value)
     if (await this.#store(field)) return true
@@ -116,7 +116,7 @@ export class SettingsStore extends FormModel {
     return false
   }
 
-  /** For sliders: what they pass on their way isn't stored. */
+  /** Stores the value once a slider has come to rest, so that values in between aren't written. */
   updateAndSaveAtRest<Field extends MemberField>(field: Field, value: this[Field]) {
     this.updateModel(field, value)
     this.#resting.get(field)?.()
@@ -126,7 +126,7 @@ export class SettingsStore extends FormModel {
     )
   }
 
-  /** Answers whether there was a new one that is stored now. */
+  /** Resolves to true if a changed value was stored. */
   async saveWheelCircumference(): Promise<boolean> {
     const field = 'wheelCircumference'
     if (!this.validateFormSync() || !this.dirtyKeys.includes(field)) return false
@@ -146,7 +146,7 @@ export class SettingsStore extends FormModel {
     showSettingNotSaved(this.notices)
   }
 
-  /** Stores what the member leaves behind, and forgets what can't be stored. */
+  /** Stores pending changes when the settings are closed, and resets those that can't be stored. */
   async leave(): Promise<void> {
     for (const field of [...this.#resting.keys()]) this.#rest(field)
     await this.saveWheelCircumference()
@@ -179,7 +179,7 @@ export class SettingsStore extends FormModel {
     return this.#write(field, () => this.members.updateAndSyncInBackground(changes))
   }
 
-  /** In the order of the choices: a switch that is turned on and off again at once ends off. */
+  /** Writes one change after another, so that a switch turned on and off quickly ends off. */
   #write(field: string, write: () => Promise<unknown>): Promise<boolean> {
     const written = this.#lastWrite.then(write).then(
       () => true,

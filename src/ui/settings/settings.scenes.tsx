@@ -25,7 +25,7 @@ function makeFaults(_: SettingsNavigation, store: SettingsStore) {
   void store.saveWheelCircumference()
 }
 
-/** Everything that the page can have to say. */
+/** The page with all notices and errors that it can show. */
 export const WithFaults = () => (
   <WithSettings
     given={withoutInstructions()}
@@ -62,7 +62,7 @@ export const Features = () => (
   </WithSettings>
 )
 
-/** As wide as in the overlay. */
+/** Has the width of a page in the settings overlay. */
 const PageWidth = kitElement('div')({ width: 444, maxWidth: '100%' })
 
 export const German = () => (

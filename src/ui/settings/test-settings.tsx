@@ -18,7 +18,7 @@ import { standIn } from './devices/test-devices'
 import { SettingsNavigation } from './navigation'
 import { SettingsStore } from './settings-store'
 
-// For scenes and tests: a member whose settings can be changed, and what was written of them.
+// A member with stubbed settings for scenes and tests. `log` lists what was written.
 
 export function testSettings({ roles = [] as MemberRole[], hasInstructions = true, canDoGroupWorkout = true } = {}) {
   const member = observable({
@@ -39,9 +39,9 @@ export function testSettings({ roles = [] as MemberRole[], hasInstructions = tru
   const values = observable.map<string, unknown>(memberSettingDefaults)
   const rows = new Set<string>()
   const log: unknown[] = []
-  /** What the member has changed on another computer. */
+  /** Changes that the member has made on another computer. The next sync brings them. */
   const elsewhere: Partial<typeof member> = {}
-  /** While it's set, nothing can be written. */
+  /** While `failure` is set, every write fails with it. */
   const disk = { failure: null as Error | null }
   const write = async (what: unknown, change: () => void) => {
     if (disk.failure) throw disk.failure
@@ -94,9 +94,9 @@ type TestSettings = ReturnType<typeof testSettings>
 
 interface WithSettingsProps {
   given?: TestSettings
-  /** What is open from the start. */
+  /** Opens a page or changes the store at the start. */
   open?: (navigation: SettingsNavigation, store: SettingsStore) => void
-  /** The application is asked to start anew. */
+  /** Called instead of restarting the application. */
   relaunch?: () => void
   children?: ReactNode
 }

@@ -11,7 +11,7 @@ test.each([
   ['/offline-view/calendar', undefined],
   ['/workoutPlayer/2103', undefined],
   ['/devices', undefined],
-])('%s leads to %s', (from, to) => {
+])('the address %s leads to %s', (from, to) => {
   const [pathname = '', search] = from.split(/(?=\?)/)
   const redirect = redirectFrom(pathname, search)
   expect(redirect && `${redirect.to}${redirect.isLost ? ', lost' : ''}`).toBe(to)

@@ -4,7 +4,7 @@ import { EmbeddedPage } from './hosted-page/embedded-pages'
 export const welcomePath = '/welcome'
 export const playerPath = '/workoutplayer/:id'
 
-/** What the panel with a workout's details shows. A location's state names one as `workoutDetailsView`. */
+/** Views of the panel with a workout's details. A location's state selects one as `workoutDetailsView`. */
 export enum WorkoutDetailsView {
   Details = 0,
   Group = 1,
@@ -13,10 +13,10 @@ export enum WorkoutDetailsView {
   Alternates = 4,
 }
 
-/** All that have a screen in the main window, beside the pages of the web application. */
+/** Paths of all screens in the main window, apart from the pages of the web application. */
 const screens = [welcomePath, playerPath, '/devices', '/admin', '/account-offline', '/join-group-workout/:roomId']
 
-/** Short ones for pages of the web application. */
+/** Short paths for pages of the web application. */
 const shortcuts: Record<string, EmbeddedPage> = {
   '/calendar': EmbeddedPage.Calendar,
   '/workouts': EmbeddedPage.Workouts,
@@ -26,14 +26,17 @@ const shortcuts: Record<string, EmbeddedPage> = {
   '/getting-started': EmbeddedPage.GettingStarted,
 }
 
-/** A link may name anything. */
+/** Returns the page with this name, or undefined: links may contain any name. */
 export const pageNamed = (name = '') => Object.values(EmbeddedPage).find((page) => page === name)
 
-/** Where an address leads instead. Nowhere when it's a screen's own. One that names no screen is lost. */
+/**
+ * Returns the address that this one redirects to, or undefined if it has a screen of its own. `isLost` marks an address without any
+ * screen.
+ */
 export function redirectFrom(pathname: string, search = ''): { to: string; isLost: boolean } | undefined {
   const shortcut = Object.keys(shortcuts).find((from) => matchPath(pathname, from))
   if (shortcut) {
-    // The stages of the plan builder are pages below that of the plans.
+    // Paths below "/plans" are kept, because the stages of the plan builder are pages there.
     const rest = shortcut === '/plans' ? pathname.slice(shortcut.length) + search : ''
     return { to: `/webview/${shortcuts[shortcut]}${rest}`, isLost: false }
   }

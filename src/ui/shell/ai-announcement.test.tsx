@@ -55,7 +55,7 @@ const answer = 'aiWCE'
 test.each([
   ['Enable GlimmerFenn AI', true],
   ['Do Not Use GlimmerFenn AI', false],
-])('Members are asked once other dialogs are gone, and "%s" counts', async (button, expected) => {
+])('Members are asked only once, after other dialogs have closed, and the answer "%s" is stored', async (button, expected) => {
   const { values, route, dialog, announcement } = await start('/devices')
   dialog.openModal({})
   route.push('/webview/career')
@@ -69,7 +69,7 @@ test.each([
   expect(values.get(answer)).toBe(expected)
 })
 
-test('Who has ridden is asked after another sign-in', async () => {
+test('A member who has already ridden is asked after the next sign-in', async () => {
   const { values, route } = await start('/workoutplayer/2101')
   route.push('/webview/career')
   await new Promise((resolve) => setTimeout(resolve, 100))

@@ -21,7 +21,7 @@ import { WebViewService } from './hosted-page/web-view-service'
 import { messages } from './messages'
 import { useService } from './use-view-model'
 
-/** Offers the AI's check of workouts, once to each member who may have it. */
+/** Offers the AI's check of workouts once to each member who may use it. */
 export const AiWorkoutCheckAnnouncement = observer(() => {
   const { current, roles } = useService(MemberService)
   return current && roles.has(MemberRole.RPEComparison) && <Announcement key={current.id} />
@@ -37,7 +37,7 @@ const Announcement = observer(() => {
   useEffect(() => {
     if (!isDue) return
     let isOver = false
-    // The answer is "no" before the question is seen, so that nobody is asked twice, also on another computer.
+    // Stores "no" before showing the question, so that it's never asked twice, not even on another computer.
     const guard = { canCommit: () => !isOver, onCommitted: () => setShown(true) }
     settings.addOrUpdateIfUnset(setting, false, undefined, guard).catch((error) => console.error("The AI check wasn't announced:", error))
     return () => void (isOver = true)
@@ -50,7 +50,7 @@ const Announcement = observer(() => {
     settings.addOrUpdate(setting, state === 'accepted').catch((error) => console.error("The AI check wasn't switched:", error))
   }
   return (
-    // Somebody may have said yes on another computer meanwhile.
+    // Hides the question if the member has accepted on another computer in the meantime.
     <Modal
       isShown={isShown && settings.value(setting) !== true}
       isStatic
@@ -75,7 +75,7 @@ const EnableLabel = observer(() => (
   </span>
 ))
 
-/** Who has come to ride, or has just ridden, isn't bothered until the next sign-in. */
+/** False once the member has opened a ride: then the question waits until the next sign-in. */
 function useIsDue(): boolean {
   const settings = useService(MemberSettingService)
   const { hasSuccessfulMemberSettingsSync } = useService(SyncServiceProxy)

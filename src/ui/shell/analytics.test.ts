@@ -30,7 +30,7 @@ function open(pathname: string, isProduction = true) {
   return new AnalyticsService(settings, { isProduction, isWindows: false }, history, build, { send })
 }
 
-test('Screens and clicks are counted under one name for the installation', async () => {
+test('Screens and clicks are counted under one random id for the installation', async () => {
   const main = open('/welcome')
   await Promise.all([main.click('next'), main.click('back')])
   for (const path of ['/calendar', '/calendar', '/webview/calendar', '/workoutplayer/17']) main.screenChanged(at(path))
@@ -56,7 +56,7 @@ test('Screens and clicks are counted under one name for the installation', async
   ])
 })
 
-test('Other channels count nothing', async () => {
+test('Builds of other channels count nothing', async () => {
   await open('/calendar', false).pageView('devices')
   expect(received).toEqual([])
 })

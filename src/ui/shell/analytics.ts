@@ -9,7 +9,7 @@ import { machine } from '../../platform/machine'
 import type { RouteHistory, RouteLocation } from '../kit/window-frame/route-history'
 import { ScreenServicesContext } from '../kit/window-frame/screen-services'
 
-/** Counts which screens and buttons are used, without saying by whom. Only the channel "Production" does. */
+/** Counts the use of screens and buttons without identifying the member. Active only in builds of the channel "Production". */
 export class AnalyticsService {
   currentScreen: string | undefined
   readonly #endpoint: string | undefined
@@ -55,7 +55,7 @@ export class AnalyticsService {
     if (screen && screen !== this.currentScreen) void this.pageView(screen)
   }
 
-  /** This installation, under a name that says nothing. */
+  /** Random id of this installation, created on the first use. */
   async #findClientId(): Promise<string> {
     const id = 'ANALYTICS_CLIENT_ID'
     const created = { value: crypto.randomUUID(), updated: DateTime.utc() }
@@ -65,11 +65,11 @@ export class AnalyticsService {
   }
 }
 
-/** Nobody waits for these: what fails is in the log, and not sent again. */
+/** Count in the background: a failed request is logged and not repeated. */
 export const trackClick = (element: string) => void getContainer().get(AnalyticsService).click(element)
 export const trackPageView = (screen: string) => void getContainer().get(AnalyticsService).pageView(screen)
 
-/** Counts a part of a screen each time it appears. */
+/** Counts a part of a screen as a page view each time it appears. */
 export function usePageView(screen: string, isShown = true) {
   const { trackPageView } = use(ScreenServicesContext)
   useEffect(() => {

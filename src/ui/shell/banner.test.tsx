@@ -5,7 +5,7 @@ import { RouteHistory } from '../kit/window-frame/route-history'
 import { RouteHistoryContext } from '../kit/window-frame/routes'
 import { BannerNotificationService, NotificationBanner } from './banner'
 
-test('A notice stays for five seconds from its last change, and no longer than the screen', async () => {
+test('A notice disappears five seconds after its last change, or when another screen opens', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   try {
     const service = new BannerNotificationService()
@@ -34,7 +34,7 @@ test('A notice stays for five seconds from its last change, and no longer than t
   }
 })
 
-test('A side panel covers no notice', async () => {
+test("A side panel doesn't cover notices", async () => {
   const service = new BannerNotificationService()
   const screen = await renderScene(() => (
     <WithStore open={(panels) => void panels.openSidePanel(() => 'The week')}>

@@ -13,19 +13,19 @@ import { RouteHistoryContext } from '../kit/window-frame/routes'
 import { messages } from './messages'
 
 export interface BannerProps extends Omit<InlineNotificationProps, 'type' | 'text' | 'onClose' | 'children'> {
-  /** "success" when missing. */
+  /** Type of the notice; "success" if it's missing. */
   type?: 'success' | 'update' | 'error'
-  /** May still be to be translated. */
+  /** Text of the notice. It may be a message that is still to be translated. */
   text?: string
   primaryActionText?: string
   primaryAction?: () => void
-  /** With it there's a close button. */
+  /** Called by the close button, which is shown only if this is set. */
   onClose?: () => void
 }
 
-/** The window's notice. There's one at a time: another takes its place. */
+/** Holds the window's notice. There's only one at a time: a new notice replaces it. */
 export class BannerNotificationService {
-  /** Empty while there's none. */
+  /** Id of the current notice; "" if there's none. */
   id = ''
   props: BannerProps = {}
 
@@ -50,10 +50,10 @@ export class BannerNotificationService {
 
 export const bannerNotificationService = new BannerNotificationService()
 
-/** In milliseconds, counted anew for each notice. */
+/** Milliseconds for which a notice is shown. A new notice restarts the time. */
 const displayTime = 5000
 
-/** Draws the window's notice, until its time is over or another screen opens. Stands once in a window, above its content. */
+/** Renders the window's notice until its time is over or another screen opens. Use it once in a window, above the content. */
 export const NotificationBanner = observer(({ service = bannerNotificationService }: { service?: BannerNotificationService }) => {
   const { listen } = use(RouteHistoryContext)
   useEffect(() => {
@@ -99,7 +99,7 @@ const signs = {
   error: <AlertOutlineIcon size={14} color="red" />,
 }
 
-/** The window is a strip with the ride, which has no room to give away. */
+/** Media query for the window as a strip, where a ride leaves no room for notices. */
 export const inStrip = '@media (max-height: 240px)'
 
 const Bar = kitElement(InlineNotification)(noticePlace, {

@@ -11,7 +11,7 @@ import { AppDataBackupState, AppDataBackupStep } from './data-backup'
 
 const log = new TaggedLogger('', { log: () => {} })
 
-/** With a sync worker that uploads the rides of member 7. */
+/** Starts with a simulated sync worker that uploads the rides of member 7. */
 async function start(...rows: Partial<WorkoutRecordRow>[]) {
   const connection = await createTestDatabase()
   const bus = new MessageBus()
@@ -39,7 +39,7 @@ async function start(...rows: Partial<WorkoutRecordRow>[]) {
   return { bus, clock, steps, archive, online, sync, memberSync, backup }
 }
 
-test('what the web service lacks is sent, the data is packed, and after three seconds the application restarts', async () => {
+test('missing rides are uploaded, the data is archived, and after three seconds the application restarts', async () => {
   const { clock, steps, backup } = await start({ id: 'kept' }, { id: 'new', isSynchronized: false })
   const done = backup.createAppDataZip()
   for (const seconds of [3, 2, 1]) {
@@ -79,7 +79,7 @@ test.each<[string, Partial<WorkoutRecordRow>, (app: Awaited<ReturnType<typeof st
   expect(backup.failure).toBeNull()
 })
 
-test('what can not be synced is lost only if the member says so', async () => {
+test("changes that can't be synchronised are deleted only after the member has confirmed it", async () => {
   const { steps, online, sync, backup } = await start()
   sync.syncFull.mockResolvedValue(false)
   await backup.createAppDataZip()
@@ -101,7 +101,7 @@ test('what can not be synced is lost only if the member says so', async () => {
   await vi.waitFor(() => expect(steps).toEqual(['pack', 'clear', 'upload archive']))
 })
 
-test('what another member has changed is lost only if the member says so', async () => {
+test('changes of another member are deleted only after the member has confirmed it', async () => {
   const { steps, memberSync, backup } = await start()
   memberSync.haveOthersChanges.mockResolvedValue(true)
   await backup.createAppDataZip()
@@ -114,7 +114,7 @@ test('what another member has changed is lost only if the member says so', async
   await vi.waitFor(() => expect(steps).toEqual(['sync', 'pack', 'clear', 'upload archive']))
 })
 
-test('the progress of the upload shows while somebody looks, and a second longer', async () => {
+test('the progress of the upload is available while a screen subscribes to it, and for a second afterwards', async () => {
   const { bus, clock, backup } = await start()
   const tell = (progress: number) => bus.publish({ type: MessageType.AppDataZipProgressUpdated, progress })
   backup.subscribe()

@@ -15,24 +15,24 @@ import type { AppUpdateService } from './updates'
 
 export enum AppDataBackupStep {
   None = 0,
-  /** The web service gets what it lacks, then the archive is written. */
+  /** Uploading missing rides and then writing the archive. */
   BackingUp = 1,
   Uploading = 2,
   AwaitingRestart = 3,
 }
 
-/** In milliseconds. A ride of many hours takes long on a slow connection. */
+/** Milliseconds for the upload of one ride. A ride of many hours takes long on a slow connection. */
 const rideLimit = 60_000
 
-/** Clears the application's data on this computer at the next start, once support has a copy of it. */
+/** Sends the application's data on this computer to support, and deletes it at the next start. */
 export class AppDataBackupState {
   state = AppDataBackupStep.None
-  /** In percent. */
+  /** Progress of the upload in percent. */
   uploadProgress: number | null = null
   restartSecondsRemaining: number | null = null
-  /** Why the last attempt came to nothing, for the member. All data is still there then. */
+  /** Message about why the last attempt failed. All data is still on the computer in that case. */
   failure: string | null = null
-  /** The last attempt ended because the web service may lack some changes. The member can go on without them. */
+  /** The last attempt was stopped because the web service may lack some changes. The next attempt goes on without them. */
   mayLoseChanges = false
   #endSubscription: (() => void) | undefined
 
@@ -57,7 +57,7 @@ export class AppDataBackupState {
     })
   }
 
-  /** While somebody looks, who hears nothing of earlier attempts. */
+  /** Follows the upload's progress while a screen shows it, and clears the error of an earlier attempt. */
   subscribe() {
     this.#setFailure(null)
     this.#endSubscription ??= this.messageBus.subscribe(MessageType.AppDataZipProgressUpdated, ({ progress }) =>
@@ -87,7 +87,7 @@ export class AppDataBackupState {
     runInAction(() => (this.restartSecondsRemaining = seconds))
   }
 
-  /** Never fails: `failure` tells. Completes when the application is about to restart. */
+  /** Never rejects: errors are in `failure`. Resolves when the application is about to restart. */
   async createAppDataZip(): Promise<void> {
     if (this.state !== AppDataBackupStep.None) return
     const isLossAccepted = this.mayLoseChanges
@@ -109,7 +109,7 @@ export class AppDataBackupState {
       this.log.logWithIndexing('The data of the application could not be backed up', error)
       return this.#giveUp(messages.backupFailed)
     }
-    // An archive that stays here is uploaded by a later sync.
+    // If the upload fails, a later sync sends the archive.
     await this.syncService.syncAppDataZips(0)
     this.setState(AppDataBackupStep.AwaitingRestart)
     while (this.restartSecondsRemaining! > 0) {
@@ -131,16 +131,16 @@ export class AppDataBackupState {
     })
   }
 
-  /** Without it, nothing that is only here could be saved, and nobody could sign in again. */
+  /** Whether the web service can be reached. Without it, unsynchronised data would be lost, and members couldn't sign in again. */
   async #isServiceThere(): Promise<boolean> {
     await this.online.confirmServerIsAvailable('clearAppData')
     return this.online.isOnline
   }
 
-  /** Answers whether the web service has all rides that were ridden here. */
+  /** Uploads rides that the web service lacks. Resolves to true if it has them all. */
   async #uploadRides(): Promise<boolean> {
     for (const { id } of await this.#missingRides()) if (!(await this.syncService.resyncRide(id, rideLimit))) return false
-    // Those of another member stay, and those that a crash has left unfinished.
+    // Rides of another member and rides left unfinished by a crash can't be uploaded here, so they still count as missing.
     return (await this.#missingRides()).length === 0
   }
 

@@ -8,7 +8,7 @@ const software = (...keys: string[]) => ['', ...keys.map((key) => `HKEY_LOCAL_MA
 const on64Bit = software('Classes', 'Microsoft', 'WOW6432Node')
 const on32Bit = software('Classes', 'Microsoft')
 
-/** As `reg query … /s` prints it. */
+/** Formats registry entries as `reg query … /s` prints them. */
 const installed = (...programs: Record<string, string>[]) =>
   programs
     .map((values, at) => {
@@ -41,7 +41,7 @@ function applications(names?: string[]) {
   return { reader: new ApplicationFolderReader(files, { startProgram: async (path) => void programs.push(path) }), programs }
 }
 
-/** What a screen sees, and what runs after a click. */
+/** Looks for the designer, then returns what screens see and which programs a click starts. */
 async function use({ reader, programs }: { reader: RidesmithReader; programs: string[] }) {
   const bus = new MessageBus()
   const service = new RidesmithService(reader, bus, new TaggedLogger('', { log: () => {} }))
@@ -69,7 +69,7 @@ test.each([
     started,
   ],
   ['on macOS', applications(['Safari.app', 'Ridesmith.app']), '/Applications/Ridesmith.app'],
-])('the workout designer is found %s, and starts', async (_, system, program) => {
+])('the workout designer is found %s, and can be started', async (_, system, program) => {
   expect(await use(system)).toEqual({ exists: true, programs: [program] })
 })
 
@@ -91,6 +91,6 @@ test.each([
   'C:\\Tools\\other.exe:',
   'C:\\Tools\\other.exe & ',
   'C:\\Tools/../',
-])('an entry with the folder %j starts no other program', async (location) => {
+])("an entry with the folder %j doesn't start another program", async (location) => {
   expect((await use(withLocation(location))).programs).toEqual([])
 })

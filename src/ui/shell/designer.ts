@@ -6,7 +6,7 @@ import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import type { Computer } from '../../platform/node/computer'
 import type { Files } from '../../platform/node/files'
 
-/** Whether the workout designer, a program of its own, is on this computer. For screens, which can start it. */
+/** Tells screens whether the workout designer, a separate program, is installed on this computer, and starts it. */
 export class RidesmithStore {
   exists = false
 
@@ -24,16 +24,16 @@ export class RidesmithStore {
   startRidesmith = () => void this.messageBus.publish({ type: MessageType.OpenRidesmith })
 }
 
-/** How a system tells where the designer is, and starts it. */
+/** Finds and starts the workout designer on one operating system. */
 export interface RidesmithReader {
-  /** Without it the designer can't be looked for. */
+  /** Prepares the search. If this fails, the designer can't be found. */
   init(): Promise<void>
-  /** The folder that it's in, with the separator at its end. */
+  /** The designer's folder with a separator at its end; undefined if it isn't installed. */
   getRidesmithPath(): Promise<string | undefined>
   openRidesmith(path?: string): Promise<void>
 }
 
-/** Looks for the designer once, and answers all windows. */
+/** Looks for the designer once and reports the result to all windows. */
 export class RidesmithService {
   #path: string | undefined
 
@@ -43,7 +43,7 @@ export class RidesmithService {
     private readonly log: TaggedLogger,
   ) {}
 
-  /** Never fails. Where the system can't tell of programs, nobody gets an answer. */
+  /** Never rejects. If the system can't list its programs, no result is reported. */
   async init() {
     const { reader, messageBus, log } = this
     try {
@@ -67,7 +67,7 @@ export class RidesmithService {
   readonly publishRidesmithExists = () => void this.messageBus.publish({ type: MessageType.RidesmithExists, exists: !!this.#path })
 }
 
-/** For Windows, where installers register what they have installed. */
+/** Finds the designer on Windows, in the registry's list of installed programs. */
 export class RegistryReader implements RidesmithReader {
   is64BitOS = true
 
@@ -86,24 +86,24 @@ export class RegistryReader implements RidesmithReader {
   }
 
   async openRidesmith(path = '') {
-    // Whatever an installer wrote there, only a file of this name in a folder of this computer is started.
+    // Starts only this file in a local folder, since installers can write anything into the registry.
     if (localFolder.test(path)) await this.computer.startProgram(`${path}Ridesmith.exe`)
   }
 }
 
-/** The keys below a program's own belong to its installer. */
+/** Matches the key of a program, but not the keys below it, which belong to its installer. */
 const isProgram = /\\CurrentVersion\\Uninstall\\[^\\]+$/i
 const localFolder = /^[a-z]:\\([^\\/:*?"<>|]+\\)*$/i
 
 interface RegistryValue {
-  /** In lower case. */
+  /** Name of the value in lower case. */
   name: string
   text: string
 }
 
 const isRidesmithsName = ({ name, text }: RegistryValue) => name.includes('displayname') && text.toLowerCase().includes('ridesmith')
 
-/** Reads what `reg query` prints: the path of each key, and under it a line for each value, with four spaces before each column. */
+/** Parses the output of `reg query`: the path of each key, followed by a line for each value, with four spaces before each column. */
 function registryKeys(printed: string) {
   const keys: { path: string; values: RegistryValue[] }[] = []
   for (const line of printed.split(/\r?\n/)) {
@@ -117,7 +117,7 @@ function registryKeys(printed: string) {
 const applications = '/Applications/'
 const bundle = 'Ridesmith.app'
 
-/** For macOS. */
+/** Finds the designer on macOS. */
 export class ApplicationFolderReader implements RidesmithReader {
   constructor(
     private readonly files: Pick<Files, 'names'>,

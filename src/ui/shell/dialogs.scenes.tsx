@@ -33,7 +33,7 @@ const question = (): ModalConfig => ({
 })
 
 export const Question = () => <Dialog config={{ ...question(), hasClose: true, subText: translate(messages.pedalToResume) }} />
-/** Its texts are those of the moment in which it opens. */
+/** A dialog keeps the language in which it was opened, so another language needs a new `key`. */
 export const German = () => <Dialog key={displayLanguage()} config={question()} />
 export const Loading = () => <Dialog config={{ ...question(), isLoading: true }} />
 export const NewFtp = () => <Dialog config={{ component: 'NewFTP', size: 'fullscreen', props: { currentFtp: 230, suggestedFtp: 241 } }} />

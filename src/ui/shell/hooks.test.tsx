@@ -53,7 +53,7 @@ function Switch() {
 
 const Ftp = injectStores(({ memberService }) => ({ ftp: memberService.current?.ftp }))(({ ftp }: { ftp?: number }) => <p>{ftp} W</p>)
 
-test('A setting shows its new value at once, others from the service, and the old one when it could not be stored', async () => {
+test("A setting shows a new value at once, follows the service, and returns to the old value if it can't be stored", async () => {
   const stored = observable.map<string, boolean>({ sound: false })
   let end!: (error?: Error) => void
   const addOrUpdate = vi.fn(() => new Promise<void>((resolve, reject) => (end = (error) => (error ? reject(error) : resolve()))))

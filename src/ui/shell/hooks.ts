@@ -14,10 +14,10 @@ import { SyncServiceProxy } from '../../sync/service/sync-service-proxy'
 import { showSettingNotSaved } from './setting-notice'
 import { useService, useServices } from './use-view-model'
 
-/** What an expression over observable services gives, also for components that observe nothing by themselves. */
+/** Returns the value of an expression over MobX observables and follows it, even in components that aren't observers. */
 export const useObservedValue = <T>(read: () => T, dependencies: DependencyList = []): T => useFollowed(read, dependencies)[0]
 
-/** With it comes what shows another value until the observed one changes. */
+/** Returns the observed value, and a function that shows another value until the observed one changes. */
 function useFollowed<T>(read: () => T, dependencies: DependencyList) {
   const [value, setValue] = useState(read)
   const show = (shown: T) => setValue(() => shown)
@@ -26,7 +26,10 @@ function useFollowed<T>(read: () => T, dependencies: DependencyList) {
   return [value, show] as const
 }
 
-/** A setting, how to change it, and when it was changed last. The new value shows at once; one that can't be stored goes again, with a notice. */
+/**
+ * Returns a setting's value, a function to change it, and the time of its last change. A new value is shown at once. If it can't be
+ * stored, the old one returns, with a notice.
+ */
 export function useMemberSetting<Key extends string>(key: Key) {
   const services = useServices()
   const settings = services.get(MemberSettingService)
@@ -45,7 +48,7 @@ export function useMemberSetting<Key extends string>(key: Key) {
   return [value, change, updated] as const
 }
 
-/** The member's roles. An administrator has them all, unless `admin` is false. */
+/** Checks the member's roles. Administrators count as having all of them, unless `admin` is false. */
 export function useRoles() {
   const members = useService(MemberService)
   const { roles, current } = members
@@ -59,15 +62,15 @@ export function useRoles() {
 
 export interface RoleGateProps {
   roles: MemberRole | readonly MemberRole[]
-  /** Of the list. One is enough otherwise. */
+  /** Requires all roles of the list instead of at least one. */
   requireAll?: boolean
-  /** Shows the children to everybody else. */
+  /** Inverts the check: shows the children to members without these roles. */
   isExclude?: boolean
   fallback?: ReactNode
   children?: ReactNode
 }
 
-/** Shows its children to members with these roles. Administrators need them, too. */
+/** Renders its children only for members with these roles. Administrators need the roles, too. */
 export const RoleGate = observer(({ roles, requireAll, isExclude = false, fallback, children }: RoleGateProps) => {
   const held = useService(MemberService).roles
   const list = [roles].flat()
@@ -75,13 +78,13 @@ export const RoleGate = observer(({ roles, requireAll, isExclude = false, fallba
   return isMatch === isExclude ? fallback : children
 })
 
-/** The time where the member is, as of this drawing. */
+/** Returns the current time in the member's time zone. It's read at each render and doesn't tick. */
 export const useMemberNow = () => DateTime.now().setZone(useService(MemberService).timezoneId)
 
-/** In milliseconds. */
+/** Milliseconds between two checks whether the health page has been launched. */
 const healthCheckInterval = 60_000
 
-/** Has the health page been opened to the member? */
+/** Whether the navigation shows the health page to this member. */
 export function useHealthEntryVisible(): boolean {
   const members = useService(MemberService)
   const launched = useService(HealthLaunchedSurfacesStore)
@@ -109,7 +112,7 @@ const trainingOrder = [
   ProgressionId.Sprint,
 ]
 
-/** The zones that the member has levels in, from easy to hard. A full sync may bring others. */
+/** Returns the zones in which the member has levels, from easy to hard. They are read again after each full sync. */
 export function useProgressionIds(excludeSprint = false): readonly ProgressionId[] {
   const db = useService(AppDbContext)
   const sync = useService(SyncServiceProxy)

@@ -2,7 +2,7 @@ import { observable, runInAction } from 'mobx'
 import { expect, test, vi } from 'vitest'
 import { noteInternalActivity } from './internal-activity'
 
-test('A member counts as active once a workout has been ridden to its end, and the first sync is over', () => {
+test('A member counts as active once a workout has been completed and the first sync is over', () => {
   const sync = observable({ isPrimeSyncComplete: false })
   const ride = { workoutId: 5 as number | null, isStable: true, isDeleted: false }
   const rides = observable({ entityList: [ride] })

@@ -7,8 +7,8 @@ import type { SyncServiceProxy } from '../../sync/service/sync-service-proxy'
 type Ride = Pick<WorkoutRecord, 'workoutId' | 'isStable' | 'isDeleted'>
 
 /**
- * Tells the web service and the member's other computers once the member has ridden a workout with us. It waits for the first sync,
- * which may bring rides and the setting itself. Answers a function that ends it.
+ * Stores a setting once the member has completed a workout, which tells the web service and their other computers. Waits for the first
+ * sync, which may bring rides and the setting itself. Returns a function that stops waiting.
  */
 export const noteInternalActivity = (
   settings: Pick<MemberSettingService, 'addOrUpdate'>,
@@ -20,5 +20,5 @@ export const noteInternalActivity = (
     () => void settings.addOrUpdate(MemberSettingKey.HasInternalActivity, true).catch(console.error),
   )
 
-/** One that is being ridden may still be discarded. */
+/** A ride that is still in progress doesn't count, as it may be discarded. */
 const isRiddenWorkout = ({ workoutId, isStable, isDeleted }: Ride) => workoutId !== null && isStable && !isDeleted

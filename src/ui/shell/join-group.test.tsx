@@ -14,7 +14,7 @@ import { JoinGroupWorkoutScreen } from './join-group'
 import { NavigationHistory } from './navigation-history'
 import { ServicesContext } from './use-view-model'
 
-/** Each attempt has the next of the results. */
+/** Joins a room. Each attempt returns the next of the results. */
 async function join(search: string, ...results: GroupJoinResult[]) {
   const route = new RouteHistory('/devices')
   const services = newContainer()
@@ -42,7 +42,7 @@ const room = { id: 'session', creator: { id: 5, isAdmin: false, username: 'Hills
 test.each([
   ['?plannedActivityId=a&recommendationReason=2', { plannedActivityId: 'a', recommendationReason: 2 }],
   ['', { plannedActivityId: null, recommendationReason: null }],
-])('A joined room opens its ride with what "%s" says of it', async (search, planned) => {
+])('After joining, the ride opens with the values of the query "%s"', async (search, planned) => {
   const { path, navigation } = await join(search, { type: 'success', data: room })
   await expect.poll(path).toMatch('/workoutplayer/')
   const { id = '' } = matchPath(path(), '/workoutplayer/:id')!
@@ -51,7 +51,7 @@ test.each([
   expect(path(), 'not into the room again').toBe('/devices')
 })
 
-test("Who can't join reads why, and goes back", async () => {
+test("A member who can't join is told why, and can go back", async () => {
   const { screen, modals, path } = await join('', { type: 'error', message: 'The room is full', portError: true })
   await expect.element(screen.getByText('The room is full')).toBeVisible()
   expect(modals.config?.component).toBe(PeerConnectionErrorModal)
@@ -59,7 +59,7 @@ test("Who can't join reads why, and goes back", async () => {
   expect(path()).toBe('/devices')
 })
 
-test('Who follows the link once more tries again', async () => {
+test('Following the same link again starts another attempt', async () => {
   const { modals, path, follow } = await join('', { type: 'error', message: 'No way', portError: true }, { type: 'success', data: room })
   await expect.poll(() => modals.isShown).toBe(true)
   follow()

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { TestClock } from '../../core/clock'
 import { LoadingStore } from './loading-store'
 
-test('The window opens without what fails or takes over a minute, and the log names it', async () => {
+test('The window opens without parts that fail or take over a minute, and the log names them', async () => {
   const clock = new TestClock()
   const lines: string[] = []
   const part = (load: () => Promise<unknown>, loaded = false) => ({ load, loaded })

@@ -3,20 +3,20 @@ import { awaitWithTimeout, type Clock, systemClock } from '../../core/clock'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 
 interface Loadable {
-  /** Never fails; `loaded` tells. */
+  /** Never rejects: `loaded` tells whether it succeeded. */
   load(): Promise<unknown>
   readonly loaded: boolean
 }
 
-/** In milliseconds. By then a member would rather see a window that lacks something. */
+/** Milliseconds to wait at most. After that, an incomplete window is better than none. */
 const patience = 60_000
 
-/** What the main window's screens need from the database before they can answer at once. */
+/** Loads the data that the main window's screens need before their first render. */
 export class LoadingStore {
   loading = true
 
   constructor(
-    /** By the names that the log gives them. */
+    /** Parts to load, by the names that the log uses. */
     private readonly parts: Readonly<Record<string, Loadable>>,
     private readonly log: Pick<TaggedLogger, 'logWithIndexing'>,
     private readonly clock: Clock = systemClock,
@@ -24,7 +24,7 @@ export class LoadingStore {
     makeObservable(this, { loading: observable })
   }
 
-  /** Never fails. What is missing at the end is named in the log. */
+  /** Never rejects. Parts that are still missing at the end are logged. */
   async load(): Promise<void> {
     runInAction(() => (this.loading = true))
     await Promise.all(

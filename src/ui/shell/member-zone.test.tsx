@@ -8,7 +8,7 @@ import { InMemberZone } from './member-zone'
 test.each([
   ['America/Denver', 'MM/DD/YYYY'],
   ['Europe/London', 'DD/MM/YYYY'],
-])('A member of %s writes dates as %s, wherever the computer is', async (timezoneId, placeholder) => {
+])('For a member in %s dates are formatted as %s, in any time zone of the computer', async (timezoneId, placeholder) => {
   const screen = await renderScene(() => (
     <WithPlanning services={[standIn(MemberService, { timezoneId })]}>
       <InMemberZone>

@@ -5,7 +5,7 @@ import { MemberService } from '../../members/member-service'
 import { ZoneTheme } from '../kit/theme/theme-provider'
 import { useService } from './use-view-model'
 
-/** Whoever travels goes on writing dates as at home, and has the same today there as in the calendar. */
+/** Uses the member's time zone for dates, so that "today" is the same as in the calendar while the member travels. */
 export const InMemberZone = observer(({ children }: { children: ReactNode }) => (
   <ZoneTheme zone={IANAZone.create(useService(MemberService).timezoneId)}>{children}</ZoneTheme>
 ))

@@ -15,7 +15,7 @@ function open(path?: string) {
   }
 }
 
-test('Going back leads over the screens of before, with what they were told, and then to the fallback', () => {
+test('Going back visits the previous screens with their state, and finally the fallback', () => {
   const { history, go, at } = open()
   go('/calendar?date=2026-03-01#today', { scroll: 100 })
   go('/workouts')
@@ -34,7 +34,7 @@ test('Going back leads over the screens of before, with what they were told, and
   ])
 })
 
-test('A replaced screen is no step on the way back', () => {
+test('A replaced screen is skipped when going back', () => {
   const { history, go, at } = open()
   go('/calendar')
   go('/workouts')
@@ -44,14 +44,14 @@ test('A replaced screen is no step on the way back', () => {
   expect(at()).toEqual(['/calendar', undefined])
 })
 
-test('The screen that the window began with is a step, too', () => {
+test("Going back can reach the window's first screen", () => {
   const { history, go, at } = open('/welcome')
   go('/calendar')
   history.goBack('/devices')
   expect(at()).toEqual(['/welcome', undefined])
 })
 
-test('A ride or a room that a link has led away from is no step on the way back', () => {
+test('Going back skips a ride or room that a link has replaced', () => {
   const { history, go, at } = open('/calendar')
   go('/workoutplayer/2103')
   go('/join-group-workout/FULL')

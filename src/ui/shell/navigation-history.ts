@@ -1,14 +1,14 @@
 import type { RouteHistory, RouteLocation } from '../kit/window-frame/route-history'
 
-/** Knows the way by which a member came to a screen, and leads back on it. */
+/** Records the screens that the member has visited, and navigates back through them. */
 export class NavigationHistory {
   currentLocation: RouteLocation | null = null
-  /** Newest last. */
+  /** Previous locations, the newest last. */
   readonly lastScreenHistory: RouteLocation[] = []
   hideActionFromHistory = false
 
   constructor(private readonly history: Pick<RouteHistory, 'location' | 'push' | 'replace' | 'listen'>) {
-    // The window may have opened its first screen before anybody asked for this.
+    // Records the current screen, because the window may have opened it before this service was created.
     this.screenChanged(history.location)
     history.listen((location) => this.screenChanged(location))
   }
@@ -34,7 +34,7 @@ export class NavigationHistory {
     this.history.replace(path, state)
   }
 
-  /** To `fallback` from the first screen. Rides and rooms that a link has led away from would begin anew. */
+  /** Opens the previous screen, or `fallback` if there's none. Rides and rooms are skipped, because they would start anew. */
   goBack(fallback: string) {
     this.hideActionFromHistory = true
     let last = this.popLastScreen()

@@ -15,7 +15,7 @@ import { NotificationBanner } from './banner'
 import { NavigationHistory } from './navigation-history'
 import { ServiceModal } from './service-modal/service-modal'
 
-/** Draws a window's screens, with all that they and the kit ask of a window. */
+/** Renders a window's screens, with the providers that they and the kit need. */
 export const renderWindow = (screens?: ReactNode) => createRoot(document.getElementById('root')!).render(<WindowRoot>{screens}</WindowRoot>)
 
 function WindowRoot({ children }: { children?: ReactNode }) {

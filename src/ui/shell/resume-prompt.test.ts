@@ -30,7 +30,7 @@ function open(path = '/webview/calendar') {
   return { settings, modals, route, presented, offer, shown }
 }
 
-test('A ride that was cut off is offered by its name, after other dialogs, and leads to the player', async () => {
+test('An interrupted ride is offered by its name after other dialogs have closed, and opens in the player', async () => {
   const { modals, route, presented, offer, shown } = open('/welcome')
   await offer('ride')
   expect(modals.isShown).toBe(false)
@@ -46,7 +46,7 @@ test('A ride that was cut off is offered by its name, after other dialogs, and l
   expect({ pathname: route.location.pathname, isShown: modals.isShown }).toEqual({ pathname: '/workoutplayer/ride', isShown: false })
 })
 
-test.each(['Close', 'Escape'])('After %s it never asks again', async (answer) => {
+test.each(['Close', 'Escape'])("After %s the question isn't asked again", async (answer) => {
   const { settings, modals, route, offer, shown } = open()
   await offer('ride')
   if (answer === 'Close') shown()!.secondaryButton!.onClick()
@@ -56,7 +56,7 @@ test.each(['Close', 'Escape'])('After %s it never asks again', async (answer) =>
   expect({ settings: settings.get('crashedRideId'), isShown: modals.isShown }).toEqual({ settings: null, isShown: false })
 })
 
-test('A ride that is gone is not offered', async () => {
+test("A ride that no longer exists isn't offered", async () => {
   const { settings, modals, offer } = open()
   await offer('gone')
   expect({ settings: settings.get('crashedRideId'), isShown: modals.isShown }).toEqual({ settings: null, isShown: false })

@@ -8,10 +8,10 @@ import type { ModalConfig, ModalStore } from '../kit/modal/modal-store'
 import type { RouteHistory } from '../kit/window-frame/route-history'
 import { messages } from './messages'
 
-/** While one of these screens is open, the question waits. The welcome screen would lead away from the ride when it ends. */
+/** Paths on which the question waits. The welcome screen would navigate away from the ride at its end. */
 const waitsFor = ['/workoutplayer/', '/welcome']
 
-/** Asks the member whether to go on with a ride that was cut off, until they have answered. */
+/** Asks whether to resume an interrupted ride, until the member has answered. */
 export class ResumePrompt {
   constructor(
     private readonly settings: Pick<MemberSettingService, 'value' | 'clearCrashedRide' | 'markCrashedRidePresented'>,
@@ -19,12 +19,12 @@ export class ResumePrompt {
     private readonly findRide: (id: string) => Promise<{ readonly name: string } | null | undefined>,
     private readonly route: Pick<RouteHistory, 'location' | 'push'>,
     private readonly modals: ModalStore,
-    /** Another kind of dialog is open. */
+    /** Returns true while a dialog of another service is open. */
     private readonly isBusy: () => boolean,
     private readonly log: TaggedLogger,
   ) {}
 
-  /** Answers a function that ends it. */
+  /** Starts asking. Returns a function that stops it. */
   init(): () => void {
     let withdraw = () => {}
     const end = reaction(
@@ -70,7 +70,7 @@ export class ResumePrompt {
       const ride = await this.findRide(rideId)
       if (isOver) return
       if (!ride) return settings.clearCrashedRide(rideId)
-      // Another dialog may also take its place. It comes back then.
+      // If another dialog replaces the question, it's shown again afterwards.
       stopWaiting = autorun(() => {
         if (modals.isShown || this.isBusy()) return
         dialog = {
@@ -78,7 +78,7 @@ export class ResumePrompt {
           basicModalProps: {
             title: translate(messages.resumeTitle),
             text: translate(messages.resumeText, { name: ride.name }),
-            // A stray Enter must not take the ride away.
+            // Focuses "Resume", so that an accidental Enter doesn't discard the ride.
             primaryButton: { content: translate(messages.resume), onClick: resume, autoFocus: true },
             secondaryButton: { content: translate(messages.close), onClick: dismiss },
           },

@@ -9,7 +9,7 @@ import { AnalyticsService } from './analytics'
 import { NavigationHistory } from './navigation-history'
 import { ModalService } from './service-modal/modal-service'
 
-/** For windows with screens. */
+/** Services for windows with screens. */
 export const shell = [
   one(NavigationHistory, [given(routeHistory)]),
   one(ModalService, [MessageBus, derived(Container, () => machine.role)]),

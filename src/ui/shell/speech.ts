@@ -18,7 +18,7 @@ import { ResumePrompt } from './resume-prompt'
 import { ModalService } from './service-modal/modal-service'
 import { RiderDialogs } from './service-modal/player-dialogs'
 
-/** How the main window's services speak to the member. */
+/** Services by which the main window's other services show notices and dialogs. */
 export const speech = [
   ready(bannerNotificationService, INotices),
   one(RiderDialogs, [ModalService]),

@@ -22,7 +22,7 @@ import { noteInternalActivity } from './internal-activity'
 import { LoadingStore } from './loading-store'
 import { AppUpdateService } from './updates'
 
-/** The main window's own work, from before its first screen on. Nothing here is waited for. */
+/** Starts the background work of the main window, before its first screen. Nothing waits for it. */
 export function startMainWindow(services: Services) {
   services.get(AppLinkLoader).init()
   if (routeHistory.location.pathname === '/') routeHistory.replace(welcomePath)
@@ -39,11 +39,11 @@ export function startMainWindow(services: Services) {
   void tellBluetooth(services)
 }
 
-/** The web service and its pages are often away together. What one finds out, the other checks. */
+/** Connects the checks for the web service and for its pages, which often fail together: a failure of one makes the other check, too. */
 function joinOnlineServices(services: Services) {
   const online = services.get(OnlineService)
   const web = services.get(WebOnlineService)
-  // Else a start without a connection would wait for a page that can't come.
+  // Checks the connection at the start. Otherwise an offline start would wait for a page that can't load.
   web.init()
   services.get(HttpClient).addRequestSniffer(() => {
     if (!online.isOnline && web.isOnline) void web.refresh()
@@ -55,7 +55,7 @@ function joinOnlineServices(services: Services) {
   )
 }
 
-/** Who is being introduced to everything needs no introduction to a part of it. */
+/** Skips the introduction to plan adaptation for members who get the general introduction. */
 function introduceOnce(settings: MemberSettingService) {
   const { ShowOnboardingNotification, CareerShowPlanAdaptationIntro } = MemberSettingKey
   reaction(
@@ -65,7 +65,7 @@ function introduceOnce(settings: MemberSettingService) {
   )
 }
 
-/** Each start looks anew whether the member's plan fits. */
+/** Resets the check whether the member's plan still fits, so that each start checks again. */
 async function resetAdaptCheck(services: Services) {
   const settings = services.get(MemberSettingService)
   try {

@@ -43,7 +43,7 @@ type Served<T> = T extends Token<infer Service> ? Service : never
 /** The main window's services by name. */
 export type Stores = { readonly [Name in keyof typeof tokens]: Served<(typeof tokens)[Name]> } & typeof ready
 
-/** Looks each up when it's asked for, so nothing is made for a screen that doesn't need it. New screens call `useService`. */
+/** Returns an object whose getters look up a service on first use. New screens call `useService` instead. */
 export function storesOf(services: Services): Stores {
   const getters = Object.entries<Token<unknown>>(tokens).map(([name, token]) => [
     name,
@@ -52,7 +52,10 @@ export function storesOf(services: Services): Stores {
   return Object.defineProperties({ ...ready }, Object.fromEntries(getters)) as Stores
 }
 
-/** Gives a component the properties that `select` picks, and with `hasRoute` also where the window is. It follows what it reads. */
+/**
+ * Injects the properties that `select` returns, and with `hasRoute` also the current location. The component follows the observables that
+ * `select` reads.
+ */
 export const injectStores =
   <Picked extends object>(select: (stores: Stores, own: any) => Picked, hasRoute = false) =>
   <Props extends Picked & Partial<RouteLocation>>(Screen: FunctionComponent<Props>) => {

@@ -15,7 +15,7 @@ function start(bus = new MessageBus()) {
   return { bus, lines, steps, updates: new AppUpdateService(bus, { addOrUpdate }, { appVersion: '1.2.3.4' }, log) }
 }
 
-test('a window knows of an update that was downloaded before it opened, and follows the next', async () => {
+test('a window knows about an update that was downloaded before it opened, and about later ones', async () => {
   const { bus, updates } = start()
   bus.subscribe(MessageType.IsUpdateReady, (_, reply) => reply?.({ type: MessageType.UpdateReady, isReady: true }))
   expect(await updates.initAsync()).toBeUndefined()
@@ -34,7 +34,7 @@ test('a window knows of an update that was downloaded before it opened, and foll
   ])
 })
 
-test('without an answer there is no update to install, until one is announced', async () => {
+test("without an answer of the main process there's no update to install, until one is announced", async () => {
   const clock = new TestClock()
   const { bus, updates, lines } = start(new MessageBus(clock))
   const asked = updates.initAsync()
@@ -45,7 +45,7 @@ test('without an answer there is no update to install, until one is announced', 
   expect(updates.updateReady).toBe(true)
 })
 
-test('the running version is remembered before the restart into the next', () => {
+test('the running version is stored before the restart into the next one', () => {
   const { updates, steps } = start()
   const { restart, restartAndUpdate } = updates
   restartAndUpdate()

@@ -7,12 +7,12 @@ import type { SystemInfoProvider } from '../../core/system-info'
 import type { MemberSettingService } from '../../members/member-settings'
 import { DeviceSettingKey } from '../../members/setting-keys'
 
-/** What the main process tells of a new version, for screens to follow. */
+/** Observable state of updates, as reported by the main process. */
 export class AppUpdateService {
-  /** One has been found, and may be downloading. */
+  /** An update has been found and may still be downloading. */
   updateAvailable = false
   updateProgress: Message<typeof MessageType.UpdateProgress>['info'] | undefined
-  /** A restart installs it. */
+  /** The update is downloaded. A restart installs it. */
   updateReady = false
 
   constructor(
@@ -24,7 +24,7 @@ export class AppUpdateService {
     makeObservable(this, { updateAvailable: observable, updateProgress: observableRef, updateReady: observable })
   }
 
-  /** To be called once. Never fails; the answer is "timed out" when the main process gave none. */
+  /** Call it once. Never rejects; resolves to "timed out" if the main process hasn't answered. */
   async initAsync(): Promise<'timed out' | undefined> {
     const { messageBus } = this
     messageBus.subscribe(MessageType.UpdateAvailable, () => runInAction(() => (this.updateAvailable = true)))
@@ -36,7 +36,7 @@ export class AppUpdateService {
     )
     messageBus.subscribe(MessageType.UpdateReady, ({ isReady }) => this.setUpdateReady(isReady))
     try {
-      // It may have been downloaded before this window opened.
+      // Asks for an update that was downloaded before this window opened.
       const wait = { debugName: 'AppUpdateService constructor' }
       this.setUpdateReady((await messageBus.publish({ type: MessageType.IsUpdateReady }, { wait })).isReady)
     } catch (error) {
@@ -53,9 +53,9 @@ export class AppUpdateService {
     runInAction(() => (this.updateReady = isReady))
   }
 
-  /** At once, unless somebody rides. */
+  /** Installs the update at once, unless a ride is in progress. */
   restartAndUpdate = () => {
-    // By it the next version knows what is new to this member.
+    // Stores the running version, from which the next one can tell what is new to the member.
     this.settings.addOrUpdate(DeviceSettingKey.CurrentAppVersion, this.systemInfo.appVersion).catch(console.error)
     void this.messageBus.publish({ type: MessageType.RestartAndUpdate })
   }

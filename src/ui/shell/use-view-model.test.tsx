@@ -40,7 +40,7 @@ const Screen = withScopedContainer(({ topic }: { topic: string }) => {
   )
 })
 
-test('A screen has one view model for as long as it is shown, and another the next time', async () => {
+test("A screen keeps its view model while it's shown, and gets a new one the next time", async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   onTestFinished(() => void vi.restoreAllMocks())
   const services = fill(newContainer(), [ready(new Outer(), Outer)])

@@ -1,14 +1,17 @@
 import { type ComponentType, createContext, createElement, use, useEffect, useState } from 'react'
 import { getContainer, newContainer, type Service, type Services, type Token } from '../../core/services'
 
-/** What the screen around a component has of its own, and the window's services behind it. The window's alone when missing. */
+/**
+ * Services of the surrounding screen, with those of the window as fallback. Undefined outside of such screens, where only the window's are
+ * used.
+ */
 export const ServicesContext = createContext<Services | undefined>(undefined)
 
 export const useServices = () => use(ServicesContext) ?? getContainer()
 
 export const useService = <T>(token: Token<T>): T => useServices().get(token)
 
-/** Gives a screen services of its own. They go with it. */
+/** Gives a screen its own service container, which is disposed when the screen is unmounted. */
 export function withScopedContainer<Props extends object>(Screen: ComponentType<Props>): ComponentType<Props> {
   return function ScreenWithServices(props: Props) {
     const outer = useServices()
@@ -24,12 +27,12 @@ interface Initialized {
 
 type InitArguments<T> = T extends Initialized ? Parameters<T['init']> : []
 
-/** The flag is true until `init` has completed, and stays so when it fails. */
+/** `isLoading` is true until `init` has completed. It stays true if `init` fails. */
 type Used<T> = T extends Initialized ? [viewModel: T, isLoading: boolean] : T
 
 /**
- * The screen's view model, made for its first component that asks: `useViewModel(one(HelpViewModel, [HelpTexts]), topic)`.
- * `init` gets the arguments of the first time. With the component goes what the view model holds, by its `dispose`.
+ * Returns the screen's view model, created by the first component that asks for it: `useViewModel(one(HelpViewModel, [HelpTexts]),
+ * topic)`. `init` receives the arguments of the first render. `dispose` is called when that component is unmounted.
  */
 export function useViewModel<T extends object>(service: Service<T>, ...args: InitArguments<T>): Used<T> {
   const services = useServices()

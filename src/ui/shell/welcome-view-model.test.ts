@@ -7,7 +7,7 @@ import { WelcomeViewModel } from './welcome-view-model'
 
 const longAgo = DateTime.utc(2020)
 
-/** A member at the welcome screen. `stored` are their settings. */
+/** Shows the welcome screen to a member. `stored` contains their settings. */
 async function arrive(stored: Record<string, unknown>, { isNew = false, plannedOn = '', deferredPath = '', isFull = false } = {}) {
   const route = new RouteHistory('/welcome')
   const clock = new TestClock()
@@ -50,7 +50,7 @@ test.each<[string, object, object, string]>([
   expect({ address: address(), isReady: welcome.isReady }).toEqual({ address: target, isReady: false })
 })
 
-test('A new member is welcomed, and goes on when their data has come or takes too long', async () => {
+test('A new member is welcomed, and goes on when their data has arrived or takes too long', async () => {
   for (const wait of ['sync', 'time'] as const) {
     const { welcome, clock, sync, current, values, address } = await arrive({}, { isNew: true })
     runInAction(() => (sync.isPrimeSyncComplete = wait === 'sync'))
@@ -65,7 +65,7 @@ test('A new member is welcomed, and goes on when their data has come or takes to
   }
 })
 
-test('A full disk keeps nobody at the welcome screen', async () => {
+test("A full disk doesn't keep members at the welcome screen", async () => {
   const { welcome, sync, address } = await arrive({}, { isNew: true, isFull: true })
   runInAction(() => (sync.isPrimeSyncComplete = true))
   await welcome.getStarted()

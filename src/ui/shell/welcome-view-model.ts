@@ -13,17 +13,17 @@ import { welcomePath } from './addresses'
 import type { AppLinkLoader } from './hosted-page/app-link-loader'
 import { EmbeddedPage } from './hosted-page/embedded-pages'
 
-/** In milliseconds: how long a member waits at most for their data after their first sign-in on a computer. */
+/** Milliseconds that members wait for their data at most, after their first sign-in on a computer. */
 const longestWait = 60_000
 
-/** Decides whether a member who has signed in is welcomed, and where they go on. */
+/** Decides whether to welcome a member who has signed in, and which screen follows. */
 export class WelcomeViewModel {
-  /** There's a reason to show the screen. Most members pass it unseen. */
+  /** The screen has to be shown. Most members skip it. */
   isReady = false
   isBusy = false
   private isAcknowledged = false
   private isTimedOut = false
-  /** They knew the screen when they came. */
+  /** The member had already seen the welcome screen before this sign-in. */
   private knewIt = false
   #hasLeft = false
   readonly #ends = new DisposerBag()
@@ -79,7 +79,10 @@ export class WelcomeViewModel {
     this.#ends.dispose()
   }
 
-  /** The member has read it. Where that can't be stored, as on a full disk, they go on nevertheless and are welcomed again next time. */
+  /**
+   * Stores that the member has been welcomed. If that fails, for example on a full disk, they still go on, and are welcomed again next
+   * time.
+   */
   async getStarted() {
     const { current } = this.members
     if (this.isBusy || !current) return
@@ -111,7 +114,7 @@ export class WelcomeViewModel {
     return this.settings.value(MemberSettingKey.PreviouslyShownWelcome) === true
   }
 
-  /** Who is new here has data to wait for, without which the first pages would be empty. */
+  /** Whether to leave the screen. New members wait for their data, because the first pages would be empty without it. */
   private get mayLeave(): boolean {
     if (this.isAcknowledged && !this.settings.loaded) return true
     if (!this.isAcknowledged && (this.isBusy || this.#isNew || !this.#hasSeenIt)) return false
@@ -135,7 +138,7 @@ export class WelcomeViewModel {
     return deferredPath ?? page(EmbeddedPage.Career)
   }
 
-  /** Where the member lives: on an evening in America, UTC has tomorrow's date. */
+  /** Uses the member's time zone: on an evening in America, UTC already has tomorrow's date. */
   get #hasPlansToday() {
     const today = this.members.todaysDate?.toISODate()
     return this.planned.entityList.some(({ date }) => date.toUTC().toISODate() === today)

@@ -15,7 +15,7 @@ import { AppLinkLoader } from './hosted-page/app-link-loader'
 import { ServicesContext } from './use-view-model'
 import { WelcomeScreen } from './welcome'
 
-test('A link is followed after the welcome, and whoever comes back from there goes on to their pages', async () => {
+test('A link is followed after the welcome, and a member who returns to the welcome screen is sent on to their pages', async () => {
   const before = routeHistory.location.pathname
   onTestFinished(() => routeHistory.replace(before))
   const stored = observable.map<string, unknown>()
@@ -51,7 +51,7 @@ test('A link is followed after the welcome, and whoever comes back from there go
   }
   const first = await visit()
   await expect.element(first.getByText('Welcome ana')).toBeVisible()
-  // Theirs can't be loaded.
+  // This member's avatar can't be loaded.
   await expect.poll(() => first.container.querySelector('img')?.src).toContain(avatar)
   await userEvent.click(first.getByRole('button', { name: 'Get Started' }))
   await expect.poll(() => routeHistory.location.pathname).toBe('/workoutplayer/2101')

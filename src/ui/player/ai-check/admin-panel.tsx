@@ -6,7 +6,7 @@ import { Select } from '../../kit/fields/select/select'
 import { TextInput } from '../../kit/fields/text-input'
 import { kitElement } from '../../kit/kit-element'
 
-/** For administrators: leads to every outcome of the check, by other values in the web service's answer. */
+/** Lets administrators reach every outcome of the check by replacing values in the web service's answer. */
 export const AiWorkoutCheckAdminPanel = observer(({ check }: { check: AiWorkoutCheckStore }) => {
   const { overrides } = check
   const number = (name: 'idealWorkoutId' | 'improvement', id: string, label: string) => (
@@ -42,7 +42,7 @@ export const AiWorkoutCheckAdminPanel = observer(({ check }: { check: AiWorkoutC
   )
 })
 
-/** What follows the digits doesn't count. Null without any. */
+/** Parses a whole number, ignoring anything after its digits. Returns null if the text has no digits. */
 function wholeNumberIn(text: string): number | null {
   const number = Number.parseInt(text, 10)
   return Number.isNaN(number) ? null : number
@@ -71,7 +71,7 @@ const statusLabels = labelsOf<ComparisonStatus>({
   [ComparisonStatus.InvalidWorkoutMissingProfileId]: 'Invalid - Missing Profile Id',
 })
 
-/** At the window's left edge. What the check says makes room for it. */
+/** Column at the window's left edge. The check's own text leaves room for it. */
 const Column = kitElement('aside')({
   position: 'absolute',
   insetInlineStart: 16,

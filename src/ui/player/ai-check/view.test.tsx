@@ -33,7 +33,7 @@ test('Riders change to the workout that suits them better, and read so before th
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
 })
 
-test('Who reads that the workout was changed, and closes the panel, has the other workout', async () => {
+test('Closing the panel after the workout was changed keeps the new workout', async () => {
   const clock = new TestClock()
   const { page, accepted } = await show(tooHard, clock)
   const after2Seconds = async (text: string) => {
@@ -49,7 +49,7 @@ test('Who reads that the workout was changed, and closes the panel, has the othe
   expect(accepted).toEqual([[2402, 'planned']])
 })
 
-test('Riders keep their workout, which has no failure to speak of', async () => {
+test('Riders can keep their workout, and no failure is reported', async () => {
   const { page, accepted, published } = await show({
     ...tooHard,
     relativeComparison: RelativeComparison.TooEasy,

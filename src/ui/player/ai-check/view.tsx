@@ -27,7 +27,7 @@ interface CheckProps {
   clock?: Clock
 }
 
-/** What the check has found, told bit by bit, and the workouts to choose from. */
+/** Shows the result of the workout check step by step, then the workouts to choose from. */
 export const AiWorkoutCheckView = observer(({ check, clock = systemClock }: CheckProps) =>
   check.state === State.Analyzing ? (
     <Told isOpen>{translate(messages.checking)}</Told>
@@ -36,7 +36,7 @@ export const AiWorkoutCheckView = observer(({ check, clock = systemClock }: Chec
   ),
 )
 
-/** In milliseconds, how long each line can be read before the next. */
+/** Milliseconds for which each line can be read before the next appears. */
 const readingTime = 2000
 
 enum Phase {
@@ -103,7 +103,7 @@ const Choices = observer(({ check, onChange }: { check: AiWorkoutCheckStore; onC
   )
 })
 
-/** Lets the rider read what happens before the player loads anew. */
+/** Shows for a moment that the workout changes, before the player loads the new one. */
 function Changing({ check, clock }: Required<CheckProps>) {
   const [isDone, setDone] = useState(false)
   useEffect(() => {
@@ -169,7 +169,7 @@ const isProposal = (state: State) => [State.NewSuggestion, State.NewSuggestionCl
 type Compared = Pick<AiWorkoutCheckStore, 'state' | 'percentImprovement'> &
   Record<'originalWorkout' | 'idealWorkout', { name: string } | null>
 
-/** What came of comparing two workouts, and what that means for the rider. */
+/** Texts for the result of comparing two workouts, and for what it means to the rider. */
 export function textsOf({ state, percentImprovement, originalWorkout, idealWorkout }: Compared) {
   const values = { percentImprovement, originalWorkoutName: originalWorkout?.name, idealWorkoutName: idealWorkout?.name }
   const isMuchBetter = percentImprovement > 99
@@ -186,7 +186,7 @@ export function textsOf({ state, percentImprovement, originalWorkout, idealWorko
   return { headline: translate(headline, values), explanation: translate(explanation) }
 }
 
-/** `isOpen` while there's more to come. */
+/** A status line. `isOpen` is true while more lines follow. */
 const Told = ({ isOpen, children }: { isOpen: boolean; children: ReactNode }) => (
   <Line role="status">
     {isOpen ? (

@@ -3,10 +3,10 @@ import { Button, type ButtonProps } from '../../kit/buttons'
 import { kitElement } from '../../kit/kit-element'
 import { colorPalette } from '../../kit/tokens'
 
-/** Windows with less room than all texts need. */
+/** Media query for windows too narrow for all texts of the control bar. */
 export const onNarrowBars = '@media screen and (max-width: 1039.98px)'
 
-/** As high as the bar, down to the window's edge: a hand that slips still hits. It shows at once that it's pressed. */
+/** Button as high as the control bar, down to the window's edge, so that a hand that slips still hits it. Reacts to a press at once. */
 export const BarButton = kitElement(Button)<ButtonProps>({
   alignSelf: 'stretch',
   height: 'auto',
@@ -15,7 +15,7 @@ export const BarButton = kitElement(Button)<ButtonProps>({
   borderRadius: 0,
   background: colorPalette.grey3,
   transition: 'none',
-  // The sign is enough.
+  // Narrow bars show only the button's icon.
   [onNarrowBars]: { '& > span + span': { display: 'none' } },
   '&&:hover:not([disabled])': { background: colorPalette.grey5 },
   '&&:active:not([disabled])': { background: colorPalette.grey7 },

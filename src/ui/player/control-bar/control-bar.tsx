@@ -16,7 +16,7 @@ import { ExtendIntervalControl } from './extend-interval'
 import { IntensityControl } from './intensity'
 import { TrainerModeSelect } from './trainer-mode'
 
-/** What changes a ride while it runs, along the lower edge of the window. */
+/** Controls along the lower edge of the window that change a ride while it runs. */
 export const PlayerControlBar = observer(() => {
   const { controller } = useWorkoutPlayer()
   const { lastActiveTrainer: trainer, isMinimal, isRampTest, isGroupWorkout } = controller
@@ -41,7 +41,7 @@ export const PlayerControlBar = observer(() => {
   )
 })
 
-/** In a group, everybody ends their own test. */
+/** Ends the rider's own ramp test. In a group, riders end their tests separately. */
 const EndTestButton = observer(() => {
   const { controller } = useWorkoutPlayer()
   return (
@@ -51,7 +51,7 @@ const EndTestButton = observer(() => {
   )
 })
 
-/** Its sign shows the mode to which it leads. */
+/** Switches between window and strip. Its icon shows the mode to which it switches. */
 const MinimalModeToggle = observer(() => {
   const { trackClick } = use(ScreenServicesContext)
   const { controller } = useWorkoutPlayer()

@@ -19,7 +19,7 @@ import { BarButton } from './bar-parts'
 /** A battery below this share may not last for the ride. */
 const lowBattery = 0.26
 
-/** Tells how many devices are connected and how long they'll last, and leads to them. */
+/** Opens the devices. Shows how many are connected, and the lowest battery. */
 export const DevicesButton = observer(() => {
   const { trackClick, trackPageView } = use(ScreenServicesContext)
   const { controller } = useWorkoutPlayer()
@@ -55,7 +55,7 @@ export const DevicesButton = observer(() => {
 
 const Place = kitElement('div')({ position: 'relative', display: 'flex', alignSelf: 'stretch' })
 
-/** Button for riders without devices. Their bar has room for its text, also in narrow windows. */
+/** Button for riders without devices. It keeps its text in narrow windows, as the rest of the bar is short then. */
 const Missing = kitElement(Button)({ alignSelf: 'stretch', height: 'auto', borderRadius: 0 })
 
 const Paired = kitElement(BarButton)<{ isLow: boolean }>(({ isLow }) => ({

@@ -10,7 +10,7 @@ import { messages } from '../messages'
 import { useWorkoutPlayer } from '../provider'
 import { BarButton, Group, onNarrowBars } from './bar-parts'
 
-/** Adds minutes to a warmup or cooldown, and takes them back. */
+/** Buttons that lengthen a warmup or cooldown by minutes, and shorten it again. */
 export const ExtendIntervalControl = observer(() => {
   const { trackClick } = use(ScreenServicesContext)
   const { controller } = useWorkoutPlayer()

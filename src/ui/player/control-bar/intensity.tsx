@@ -12,10 +12,10 @@ import { intensityStep } from '../intensity-step'
 import { messages } from '../messages'
 import { useWorkoutPlayer } from '../provider'
 
-/** Milliseconds after the last key: 9 isn't meant as long as 90 may follow. */
+/** Milliseconds to wait after the last key: a typed 9 may be the beginning of 90. */
 const typingPause = 1000
 
-/** Makes the whole workout easier or harder. A ramp test stays as it is. */
+/** Makes the whole workout easier or harder. Ramp tests have no such control. */
 export const IntensityControl = observer(() => {
   const { trackClick } = use(ScreenServicesContext)
   const { controller } = useWorkoutPlayer()
@@ -56,11 +56,11 @@ export const IntensityControl = observer(() => {
             clearTimeout(applying.current)
             applying.current = window.setTimeout(() => apply(text), typingPause)
           }}
-          // What is typed after a click takes the place of the number, as after Tab: 90 beside 100 would be 10090.
+          // A click selects the whole number, as Tab does, so that typing replaces it: 90 typed beside 100 would be 10090.
           onClick={({ currentTarget }: MouseEvent<HTMLInputElement>) => currentTarget.select()}
           onBlur={() => apply()}
           onKeyDown={(event: KeyboardEvent<HTMLInputElement>) => {
-            // Without the field's focus, the next key steers the ride.
+            // Gives up the field's focus, so that the next key steers the ride.
             if (event.key === 'Enter' || event.key === 'Escape') event.currentTarget.blur()
           }}
         />

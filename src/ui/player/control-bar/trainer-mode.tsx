@@ -16,7 +16,7 @@ interface TrainerModeProps {
   config: DeviceTrainerModeConfiguration
 }
 
-/** How the trainer brakes, and how hard where the workout doesn't say it. */
+/** Selects the trainer's mode, and its resistance or level where the workout doesn't set one. */
 export const TrainerModeSelect = observer(({ config }: TrainerModeProps) => {
   const { trackClick } = use(ScreenServicesContext)
   const { allowedTrainerModes: modes, trainerMode } = config
@@ -42,8 +42,8 @@ export const TrainerModeSelect = observer(({ config }: TrainerModeProps) => {
 })
 
 /**
- * Opens the list without giving it the focus: arrow keys would go on changing the mode, and Space would open the list again. Browsers
- * tell that a list has closed only if the choice has changed, so the focus can't be taken away afterwards.
+ * Opens the list of modes without focusing it: with the focus, arrow keys would keep changing the mode, and Space would open the list
+ * again. Browsers report a closed list only if the choice has changed, so the focus can't be removed afterwards.
  */
 function openWithoutFocus(event: MouseEvent<HTMLSelectElement>) {
   if (event.button !== 0) return
@@ -87,7 +87,7 @@ const ResistanceSlider = observer(({ config }: TrainerModeProps) => {
   return null
 })
 
-/** Left and right change resistance or level, "t" the mode. */
+/** Adds shortcuts: the left and right arrows change resistance or level, "t" changes the trainer mode. */
 function useTrainerShortcuts(config: DeviceTrainerModeConfiguration) {
   const { controller } = useWorkoutPlayer()
   const press = useEffectEvent((event: KeyboardEvent) => {
@@ -116,5 +116,5 @@ const Modes = kitElement(Select)({
   '& > *': { height: '100%' },
 }) as unknown as typeof Select
 
-/** With its value as high as the bar of the strip. Two pixels more, and the window would scroll. */
+/** Slider that, with its value, is as high as the strip's bar. Two more pixels would make the window scroll. */
 const Slider = kitElement(RangeSlider)({ width: 140, paddingInline: 8, boxSizing: 'border-box', '& > div + div': { marginTop: 0 } })

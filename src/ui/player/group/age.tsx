@@ -15,11 +15,11 @@ import { messages } from './messages'
 
 interface AgeVerificationModalProps {
   onSuccess: () => void
-  /** The member is too young to ride with strangers. */
+  /** Called when the member is too young to ride with strangers. */
   onFailure: () => void
 }
 
-/** Asks for the date of birth, once. */
+/** Asks for the member's date of birth before their first group workout. */
 export const AgeVerificationModal = observer(({ onSuccess, onFailure }: AgeVerificationModalProps) => {
   const members = useService(MemberService)
   const [dateOfBirth, choose] = useState(() => members.current?.dateOfBirth ?? null)

@@ -11,7 +11,7 @@ import { RouteHistoryContext } from '../../kit/window-frame/routes'
 import { standIn, WithDevices } from '../../settings/devices/test-devices'
 import { GroupWorkoutCodeModal } from './code-modal'
 
-test('Whoever cancels while the room is being joined stays where they are, and out of the room', async () => {
+test('Cancelling while the room is being joined keeps the member on their screen and out of the room', async () => {
   const route = new RouteHistory('/career')
   const modals = new ModalStore()
   let isWanted = () => false

@@ -14,11 +14,11 @@ import { messages } from './messages'
 interface CreateGroupWorkoutButtonProps {
   workoutId: number | undefined
   isDisabled?: boolean
-  /** Otherwise it says which workouts can't be ridden in a group. */
+  /** False shows which workouts can't be ridden in a group. */
   isSupported?: boolean
 }
 
-/** Opens a room for the workout, and shows its code. The first time members tell their age. */
+/** Creates a room for the workout and shows its code. Members are asked for their date of birth the first time. */
 export const CreateGroupWorkoutButton = observer(({ workoutId, isDisabled, isSupported = true }: CreateGroupWorkoutButtonProps) => {
   const rooms = useService(GroupWorkoutViewModel)
   const members = useService(MemberService)

@@ -41,7 +41,7 @@ test.each([
   expect(getByTestId('riderVideoCard').element().textContent).toBe(`Marisol${figures}`)
 })
 
-test('Who has finished a test shows its result, and who keeps the FTP to themselves only percentages', async () => {
+test("A rider who has finished a test shows its result, or only percentages if they don't share their FTP", async () => {
   const { room, getByTestId } = await showGroup({ riders: 2 })
   const [tested, reserved] = room.all.all
   const status = { countdownSeconds: 0, hasCountdownCompletedOnce: true, isCountingDown: false, stage: null }
@@ -66,7 +66,7 @@ test('The host can silence and remove a rider. Guests can only report one', asyn
   const openMenu = (rider: number) => userEvent.click(getByTestId('riderVideoCard').nth(rider).getByRole('button', { name: 'More' }))
   await openMenu(1)
   expect(names()).toEqual(['Mute', 'Turn Off Video', 'Remove Athlete', 'Report Athlete'])
-  // Theo's microphone is off already.
+  // Theo's microphone is already off.
   await expect.element(getByRole('menuitem', { name: 'Mute' })).toBeDisabled()
   await userEvent.click(getByRole('menuitem', { name: 'Turn Off Video' }))
   await openMenu(0)
@@ -99,7 +99,7 @@ test('The host can silence and remove a rider. Guests can only report one', asyn
   })
 })
 
-test('Who is silenced by the host reads so, and can speak again', async () => {
+test('A member who was silenced by the host is told so, and can switch the microphone on again', async () => {
   const { room, getByRole, getByText } = await showGroup({})
   const { microphone } = room.mediaDeviceHandler
   microphone.turnOff()
@@ -110,7 +110,7 @@ test('Who is silenced by the host reads so, and can speak again', async () => {
   expect(microphone.isOn).toBe(true)
 })
 
-test('Keys switch microphone and camera, once for a shaking hand, and hide the code', async () => {
+test('Keys switch microphone and camera, only once for a double press, and hide the code', async () => {
   const { room, player, tracked, getByText } = await showGroup({})
   player.setKeyboardInputDisabled(false)
   const { microphone, webcam } = room.mediaDeviceHandler
@@ -120,7 +120,7 @@ test('Keys switch microphone and camera, once for a shaking hand, and hide the c
   expect(tracked).toEqual([{ action: 'ShowWorkoutCodeToggled', value: { sessionId: 'session', value: false } }])
 })
 
-test('Guests have no button to start or pause, except in a ramp test of their own or while the host rests', async () => {
+test("Guests have no button to start or pause, except in their own ramp test or while the host isn't riding", async () => {
   const ramp = { workoutId: 385142, ride: { course: { isRampTest: true } } }
   const hasStart = async (isMaster: boolean, seconds: number, screen?: object) => {
     const { getByTestId, unmount } = await showGroup({ isMaster }, seconds, screen)
@@ -145,7 +145,7 @@ test('Guests have no button to start or pause, except in a ramp test of their ow
   }
 })
 
-test('Whoever the host removes goes on alone, from the same second', async () => {
+test('A rider whom the host removes rides on alone, from the same second', async () => {
   const { room, player, dialogs, getByTestId } = await showGroup({}, 60)
   const tick = player.tickToDisplay
   room.kickedFromRoomListener!()
@@ -161,7 +161,7 @@ test('Whoever the host removes goes on alone, from the same second', async () =>
   expect(player.isMinimal).toBe(true)
 })
 
-test('A rider who was cut off shows neither figures nor a picture until they are back', async () => {
+test('A rider who has lost the connection shows neither figures nor a picture until they are back', async () => {
   const { room, getByTestId } = await showGroup({ riders: 1 })
   const card = getByTestId('riderVideoCard').element()
   const hasPicture = () => card.querySelector('video') !== null
@@ -175,7 +175,7 @@ test('A rider who was cut off shows neither figures nor a picture until they are
   await expect.poll(hasPicture).toBe(true)
 })
 
-test('Whoever the host removes after their ride is still asked how it was', async () => {
+test('A rider whom the host removes after the ride still gets the survey', async () => {
   const { room, player, dialogs, getByText } = await showGroup({}, 60)
   player.save()
   await expect.element(getByText('Workout Completed!')).toBeVisible()
@@ -186,7 +186,7 @@ test('Whoever the host removes after their ride is still asked how it was', asyn
   })
 })
 
-test('Whoever the host removes at the end of their test still decides on their new FTP', async () => {
+test('A rider whom the host removes at the end of a ramp test still decides on the new FTP', async () => {
   const { room, player, dialogs, time } = await showGroup({}, 900, { workoutId: 385142, ride: { course: { isRampTest: true } } })
   player.rampTestFlow.endRampTestMainEffort()
   time.pass(1)
@@ -196,7 +196,7 @@ test('Whoever the host removes at the end of their test still decides on their n
   expect([player.mode, dialogs.config === question]).toEqual(['default', true])
 })
 
-test('Whoever has left the room sees their own ride where it was, and nothing films them', async () => {
+test('A rider who has left the room sees their own ride at the same place, and the camera is off', async () => {
   const { room, player, getByTestId } = await showGroup({ riders: 0 }, 0)
   const { mediaDeviceHandler: media } = room
   await expect.poll(() => media.isWatched).toBe(true)
@@ -209,7 +209,7 @@ test('Whoever has left the room sees their own ride where it was, and nothing fi
   await expect.poll(() => getByTestId('endWorkoutButton').element().closest('#overlay')!.clientHeight).toBe(86)
 })
 
-test('The camera rests while its rider looks after the devices', async () => {
+test('The camera is off while the rider looks after the devices', async () => {
   const { room, player } = await showGroup({})
   const { webcam } = room.mediaDeviceHandler
   player.navigateToDevices()

@@ -11,10 +11,10 @@ const devices = [
   ['webcam', 'hostDisabledVideo', 'resetHostDisabledVideo', messages.cameraDisabled, messages.turnOnCamera],
 ] as const
 
-/** In milliseconds. The window's notices go when another screen opens, and the player has just done so. */
+/** Delay in milliseconds. Opening a screen closes the window's notices, and the player's screen has only just opened. */
 const settling = 100
 
-/** Tells the member that the host has turned off their microphone or camera, and offers to undo that. */
+/** Tells the member that the host has turned off their microphone or camera, and offers to turn it on again. */
 export const HostNotices = observer(({ room }: { room: GroupRoom }) => {
   useEffect(() => {
     const listening = devices.map(([device, flag, reset, text, action]) =>
@@ -31,7 +31,7 @@ export const HostNotices = observer(({ room }: { room: GroupRoom }) => {
               notices.hide()
             },
           })
-          // The room turns the device off by the same flag, and may hear of it after this.
+          // Resets the flag later, as the room uses it to turn the device off and may observe it after this reaction.
           setTimeout(() => room[reset]())
         },
         { fireImmediately: true, delay: settling },

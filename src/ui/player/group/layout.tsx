@@ -28,10 +28,10 @@ import { RiderCards } from './rider-card'
 import type { GroupRoom } from './room'
 import { ShareFtp } from './share-ftp'
 
-/** In pixels, of the member's own picture and of the chart beside it. */
+/** Size of the member's own picture in pixels. The chart beside it has the same height. */
 const own = { width: 202, height: 152 }
 
-/** The others above, the member's own ride below. */
+/** Layout of a group workout: the other riders above, the member's own ride below. */
 export const GroupWorkoutPlayerLayout = observer(({ room }: { room: GroupRoom }) => {
   const { controller, state } = useWorkoutPlayer()
   useRampTestWelcome(room)
@@ -80,14 +80,14 @@ const Chart = observer(() => {
       <Piece name="Interval summary">
         <IntervalSummaryOverlay controller={controller} />
       </Piece>
-      {/* Riders talk with each other, and need no instructions besides. */}
+      {/* Shows only the player's notices: riders in a group talk with each other, so the workout's instructions are left out. */}
       <Piece name="Notices">{!controller.text?.isInstructionalText && <WorkoutTextOverlay controller={controller} />}</Piece>
       {(processing !== null || debugShowProcessingWorkout) && processing !== 'survey' && <Processing />}
     </ChartPlace>
   )
 })
 
-/** The others may still be riding, so only the chart gives way. */
+/** Covers only the chart while the finished ride is processed, as the other riders may still be riding. */
 const Processing = observer(() => {
   const { state } = useWorkoutPlayer()
   const flow = usePostWorkoutFlow()
@@ -102,7 +102,7 @@ const Processing = observer(() => {
   )
 })
 
-/** Stands in the place of the others until one has come. */
+/** Explains how others can join. Shown in place of the other riders until the first joins. */
 const GroupWorkoutHelp = observer(() => {
   const links = useService(DesktopLinkProvider)
   return (
@@ -130,7 +130,7 @@ const GroupWorkoutHelp = observer(() => {
   )
 })
 
-/** Once, to those who know their way about and take part. */
+/** Welcomes riders to a group ramp test, once, unless they only watch or still have the tour before them. */
 function useRampTestWelcome(room: GroupRoom) {
   const { controller, state } = useWorkoutPlayer()
   useEffect(() => {
@@ -152,7 +152,10 @@ function useRampTestWelcome(room: GroupRoom) {
   }, [controller, room, state])
 }
 
-/** With the header and the controls, all but the cards take 389 px, by which the room reckons their size. */
+/**
+ * Grid of the group layout. Header, controls and all rows but that of the riders' cards take 389 px, a number that the room uses to size
+ * the cards.
+ */
 const Layout = kitElement('div')({
   display: 'grid',
   gridTemplateRows: `44px minmax(0, 1fr) 86px ${own.height}px`,
@@ -162,7 +165,7 @@ const Layout = kitElement('div')({
   background: colorPalette.black,
 })
 
-/** Each has a row of its own: the bar above is gone once the rider has left the room. */
+/** Every part has a fixed grid row, because the bar above disappears when the rider leaves the room. */
 const Others = kitElement('div')({ gridRow: 2, minHeight: 0, paddingInline: 8 })
 
 const OwnFigures = kitElement('div')({ gridRow: 3, position: 'relative', minWidth: 0, overflow: 'hidden', background: colorPalette.grey1 })

@@ -1,7 +1,7 @@
 import { defineMessages } from '../../../members/locale/catalog'
 
 export const messages = defineMessages({
-  // Sound and pictures
+  // Microphone and camera
   settings: 'Settings',
   avSettings: 'AV Settings',
   mute: 'Mute Microphone',
@@ -22,12 +22,12 @@ export const messages = defineMessages({
   copy: 'Copy',
   copied: 'Copied',
 
-  // Riders
+  // Cards of other riders
   power: 'Power',
   percentFtp: '% FTP',
   wattsPerKilogram: 'Watts/kg',
   heartRate: 'HR',
-  /** Its name has room for five letters. */
+  /** Label for cadence, with room for five letters. */
   cadence: 'CAD',
   host: 'Host',
   more: 'More',
@@ -48,7 +48,7 @@ export const messages = defineMessages({
   needHelp: 'Need help? Learn more about <0/>.',
   groupWorkouts: 'Group Workouts',
 
-  // Host
+  // Actions of the host
   microphoneDisabled: 'Your microphone has been disabled by the host.',
   cameraDisabled: 'Your camera has been disabled by the host.',
   turnOnCamera: 'Turn On Camera',
@@ -57,7 +57,7 @@ export const messages = defineMessages({
   continue: 'Continue',
   endWorkout: 'End Workout',
 
-  // Ramp test
+  // Group ramp test
   welcome: 'Welcome to the Group Ramp Test',
   welcomeText:
     'The Ramp Test is designed to estimate your Functional Threshold Power (FTP) accurately. During the Group Ramp Test, match your power to the target and push yourself until you can’t pedal any longer.',
@@ -68,7 +68,7 @@ export const messages = defineMessages({
   letView: 'Let other athletes view my FTP in this workout.',
   goToWorkout: 'Go To Workout',
 
-  // Creating and joining
+  // Creating and joining a room
   create: 'Create Group Workout',
   notSupported: 'Test, Custom, and Outside Workouts are currently not supported for Group Workouts.',
   createTitle: 'Create a Group Workout',

@@ -12,7 +12,7 @@ import { Heading, Paragraph } from '../../kit/text'
 import { useService } from '../../shell/use-view-model'
 import { messages } from './messages'
 
-/** What is typed there doesn't steer the ride. */
+/** Opens the report form. Keys typed there don't steer the ride. */
 export function openReport(player: WorkoutPlayerViewModel, { memberId, username }: GroupRider) {
   const close = () => {
     player.modalService.closeModal()
@@ -33,7 +33,7 @@ interface ReportAthleteFormProps {
   close: () => void
 }
 
-/** Tells the people behind the web service about a rider who misbehaves. */
+/** Reports a rider who misbehaves to the support team. */
 export const ReportAthleteForm = observer(({ reportedMemberId, reportedUsername, close }: ReportAthleteFormProps) => {
   const messageBus = useService(MessageBus)
   const [reportedReason, setReason] = useState('')

@@ -23,7 +23,7 @@ interface CardProps {
   room: GroupRoom
 }
 
-/** All riders but the member, as large as they fit. Notices above take height from them. */
+/** Cards of all other riders, as large as they fit. Banners above reduce the height. */
 export const RiderCards = observer(({ room }: Pick<CardProps, 'room'>) => {
   const { gridController: grid } = room
   if (!grid || grid.itemCount === 0) return null
@@ -40,10 +40,10 @@ export const RiderCards = observer(({ room }: Pick<CardProps, 'room'>) => {
   )
 })
 
-/** From these widths on, in pixels, a card has room for the power, for all figures, and for large ones. */
+/** Minimum widths of a card in pixels for showing the power, all figures, and large figures. */
 const widths = { power: 151, all: 193, large: 301 }
 
-/** What a rider looks like and how they ride. */
+/** Shows a rider's camera picture and figures. */
 export const RiderVideoCard = observer(({ rider, room }: CardProps) => {
   const { controller } = useWorkoutPlayer()
   useVoice(rider, room)
@@ -51,7 +51,7 @@ export const RiderVideoCard = observer(({ rider, room }: CardProps) => {
   const isLarge = width >= widths.large
   const actorNr = actorOf(rider)
   const canCopy = mayCopy(controller.member) && rider.copyDownstreamConnection !== undefined
-  // The room keeps a place for a rider who was cut off. Their last figures and the end of their film mustn't look like a ride.
+  // A rider who has lost the connection keeps their place. Their last figures and picture are hidden, as they would look like a ride.
   const isCutOff = rider.isSuspendedFromPhoton
   const hasPicture = rider.isCameraOn && !isCutOff
   return (
@@ -80,12 +80,12 @@ export const RiderVideoCard = observer(({ rider, room }: CardProps) => {
   )
 })
 
-/** A copy of a rider's connection speaks with their voice. */
+/** Number under which a rider speaks in the room. A debug copy of a rider has the voice of the original. */
 const actorOf = ({ actorNr, parentRider }: GroupRider): number | null => actorNr || parentRider?.actorNr || null
 
 const mayCopy = (member: PlayerMemberStore) => member.hasRole(MemberRole.Admin) || member.hasRole(MemberRole.Employee)
 
-/** Tells the room how loud the rider is. Who comes or goes begins in silence. */
+/** Reports the rider's voice level to the room, and resets it when the card appears or disappears. */
 function useVoice(rider: GroupRider, room: GroupRoom) {
   useEffect(() => {
     const endLevel = reaction(
@@ -130,7 +130,7 @@ export const AdminData = ({ actorNr, appVersion }: { actorNr?: number | null; ap
   </small>
 )
 
-/** What can be done about a rider. Only the host decides about the others' devices. */
+/** Menu of actions on a rider. Only the host can turn off another rider's devices. */
 const RiderMenu = observer(({ rider, room }: CardProps) => {
   const { controller } = useWorkoutPlayer()
   const { actorNr, memberId, isMicrophoneOn, isCameraOn } = rider
@@ -168,7 +168,7 @@ const RiderMenu = observer(({ rider, room }: CardProps) => {
 const missing = '–––'
 const whole = (value: number | null | undefined) => (value ? `${Math.trunc(value)}` : missing)
 
-/** To two digits. Without a weight it's unknown. */
+/** FTP in watts per kilogram, to two digits. It's missing when the weight is unknown. */
 const perKilogram = ({ ftp, kg }: NonNullable<GroupRider['testResult']>) =>
   kg && ftp ? (ftp / kg).toLocaleString(displayLanguage(), { maximumSignificantDigits: 2 }) : missing
 
@@ -214,7 +214,7 @@ const Grid = kitElement('div')({ display: 'grid', justifyContent: 'center', alig
 
 const Card = kitElement(ContextMenu)({ minWidth: 0, minHeight: 0 })
 
-/** The frame lies over the picture, so that this doesn't move when somebody speaks. */
+/** Frame drawn over the picture, so that the picture doesn't move when the border grows for the loudest speaker. */
 export const Frame = kitElement('div')<{ isLoudest: boolean; width?: number }>(({ isLoudest, width = isLoudest ? 2 : 1 }) => ({
   position: 'relative',
   height: '100%',
@@ -235,7 +235,7 @@ export const Frame = kitElement('div')<{ isLoudest: boolean; width?: number }>((
 
 const Sign = kitElement('div')({ position: 'absolute', inset: 0, display: 'grid', placeItems: 'center' })
 
-/** White can be read on any picture with it. */
+/** Shade behind white text, so that it's legible on any picture. */
 const shade = 'rgba(21,21,21,0.65)'
 
 const Above = kitElement('div')<{ isLarge: boolean }>(({ isLarge }) => ({

@@ -5,7 +5,7 @@ import { useEndWorkout } from '../end-workout'
 import { useWorkoutPlayer } from '../provider'
 import { messages } from './messages'
 
-/** Whoever the host removes rides on alone. */
+/** Lets a rider whom the host has removed ride on alone. */
 export function useRemovalFromRoom() {
   const { controller, state, groupNetworkManager: room } = useWorkoutPlayer()
   const { onEndWorkoutClick } = useEndWorkout()
@@ -17,10 +17,10 @@ export function useRemovalFromRoom() {
       const isOver = controller.isWorkoutEndedByAnyMeans
       room.requestLeaveWorkout()
       room.dispose()
-      // Whoever has finished is still asked how it was, as the others are.
+      // Riders removed after their ride still get the survey.
       if (state.processingWorkoutState === null) controller.setMode('default')
       if (state.processingWorkoutState === 'survey') return state.setNavigateToRideSummaryAsap(true, state.showBioMetricsModal)
-      // Nothing else may take the place of that question: without an answer the test could neither go on nor end.
+      // The question about the FTP stays open: without an answer the test could neither go on nor end.
       if (controller.isShowingFtpPrompt) return
       const end = () => {
         modalService.closeModal()
@@ -43,7 +43,7 @@ export function useRemovalFromRoom() {
   }, [controller, room, state])
 }
 
-/** Who looks after a device in the middle of a ride comes close to the camera. It goes on again afterwards. */
+/** Turns the camera off while the rider looks after a device, as they come close to it then, and on again afterwards. */
 export function useCameraOnlyInRide() {
   const { controller, groupNetworkManager: room } = useWorkoutPlayer()
   useEffect(() => {

@@ -10,13 +10,13 @@ import { Heading, Paragraph } from '../../kit/text'
 import { useService } from '../../shell/use-view-model'
 import { messages } from './messages'
 
-/** Welcomes riders to a ramp test in a group, and asks whether the others may see what it finds. */
+/** Welcomes riders to a group ramp test, and asks whether the others may see their FTP result. */
 export const ShareFtp = observer(({ close }: { close: () => void }) => {
   const settings = useService(MemberSettingService)
   const [hasRead, setRead] = useState(false)
   const [isShared, share] = useState(() => Boolean(settings.value(MemberSettingKey.GroupShareLiveFtp)))
   const goToWorkout = async () => {
-    // Nobody is kept from a test because this can't be stored.
+    // A failure to store the answer doesn't keep the rider from the test.
     await settings
       .addOrUpdate(MemberSettingKey.GroupShareLiveFtp, isShared, { sync: false })
       .catch((error) => console.error("Whether the FTP is shared can't be stored:", error))

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { kitElement } from '../../kit/kit-element'
 
-/** Somebody's picture. Their voice comes another way. */
+/** Shows a rider's camera picture without sound. Voices are played elsewhere. */
 export function StreamVideo({ stream }: { stream?: MediaStream | null }) {
   const video = useRef<HTMLVideoElement>(null)
   useEffect(() => {

@@ -25,8 +25,8 @@ interface RideSummary {
 }
 
 /**
- * What the summary of a ride says about the rider's FTP, and how it goes on from there. While an FTP is offered there's no other way on:
- * the rider has it detected, or says when to be reminded.
+ * Returns the notices about the rider's FTP for the summary of a ride, and the button that leads on. While an FTP is offered there's no
+ * such button: the rider has it detected, or chooses when to be reminded.
  */
 export function useAiFtpAfterRide({ postWorkoutDetectionCheck: check, progressionLevels, onNext }: RideSummary): {
   next: { label: string; onClick: () => void } | null
@@ -44,7 +44,7 @@ export function useAiFtpAfterRide({ postWorkoutDetectionCheck: check, progressio
     if (aiFtp && detection && reason !== undefined)
       aiFtp.orchestrator.initPostWorkoutAiFtpWorkflow('post-workout', detection, reason, progressionLevels, onNext)
   }
-  /** The notice promises this step. */
+  /** Opens the step that the notice about weight and date of birth promises. */
   const verifyBiometrics = () => {
     if (!aiFtp || !check?.details) return onNext()
     const { orchestrator } = aiFtp

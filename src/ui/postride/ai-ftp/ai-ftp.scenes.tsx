@@ -19,15 +19,15 @@ const levels = trainingZones.map((progressionId, at) => ({
 const never = () => new Promise<never>(() => {})
 
 interface StepProps {
-  /** Leads to the step. */
+  /** Takes the flow to the step that the scene shows. */
   to: (flow: AiFtpWorkflow) => unknown
-  /** What the web service answers. */
+  /** Stubs for the answers of the web service. */
   service?: Parameters<typeof aiFtpForTests>[0]
   width?: number
   height?: number
 }
 
-/** One step, in the smallest window. */
+/** Shows one step in the smallest window. */
 function Step({ to, service = {}, ...size }: StepProps) {
   const [{ workflow }] = useState(() => {
     const flow = aiFtpForTests(service)
@@ -94,7 +94,7 @@ export const TopOfProgression = scene(top, { ...top, ...large })
 const survey: StepProps = { to: (flow) => flow.rejectionSurvey(ftpChange(250, 255, AiFtpModelVersion.V1), levels) }
 export const RejectionSurvey = scene(survey)
 
-/** It didn't reach the web service. */
+/** The web service couldn't be reached for the decision. */
 export const FailedDecision = scene({
   ...increase,
   service: { acceptFtp: () => Promise.reject(new Error('away')) },

@@ -28,7 +28,7 @@ beforeAll(() => standInWindow(standIn(OnlineService, { isOnline: true } as objec
 
 const found: PostWorkoutDetection = { detection: { reason: AiFtpDetectionReason.ItWasTime, detection: detectionOf(255) } }
 
-/** The summary of a ride after which an FTP of 255 was found, and whatever lies over it. */
+/** Shows the summary of a ride after which an FTP of 255 was found, with the detection over it. */
 async function afterRide(role?: MemberRole, answers?: Parameters<typeof aiFtpForTests>[0], check = found) {
   const flow = aiFtpForTests(answers)
   const route = new RouteHistory('/calendar')
@@ -64,11 +64,11 @@ async function afterRide(role?: MemberRole, answers?: Parameters<typeof aiFtpFor
   return { ...page, ...flow, press, reveal, onNext, saved, route, navigation }
 }
 
-test('The offer after a ride leads to a new FTP, and back to where the ride leads on', async () => {
+test('The offer after a ride leads to a new FTP, and then on from the ride as usual', async () => {
   const { getByText, getByRole, press, reveal, onNext, log } = await afterRide()
   expect(getByRole('button', { name: 'Next' }).query()).toBeNull()
   await reveal()
-  // Who has just ridden rides no test.
+  // After a ride, no FTP test is offered instead.
   expect(getByText('Still want to test?').query()).toBeNull()
   await press('Accept FTP (255)')
   await expect.element(getByText('Your FTP has been updated to 255.')).toBeVisible()
@@ -78,10 +78,10 @@ test('The offer after a ride leads to a new FTP, and back to where the ride lead
   expect(log.map(([name]) => name)).toEqual(expect.arrayContaining(['viewed', 'accept', 'sync levels']))
 })
 
-test('After a failure Enter accepts the FTP again', async () => {
+test('After a failure, Enter accepts the FTP again', async () => {
   const { getByText, getByRole, reveal, aiFtpService } = await afterRide()
   vi.spyOn(aiFtpService, 'acceptFtp').mockImplementationOnce(async () => {
-    // Browsers take the focus from a disabled button only after they have drawn it.
+    // Waits for a repaint: only then does a browser remove the focus from a disabled button.
     await new Promise((resolve) => setTimeout(resolve, 100))
     throw new Error('No connection')
   })
@@ -93,7 +93,7 @@ test('After a failure Enter accepts the FTP again', async () => {
   await expect.element(getByText('Your FTP has been updated to 255.')).toBeVisible()
 })
 
-test('Who closes the workout that has replaced a test gets back to the calendar, and not into the ride before it', async () => {
+test('Closing the workout that has replaced a test returns to the calendar, not to the previous ride', async () => {
   const adaptActivities = async () => ({ workoutId: 115751, plannedActivityId: null, updatedActivities: [] })
   const { press, reveal, route, navigation } = await afterRide(undefined, { adaptActivities })
   await reveal()
@@ -104,7 +104,7 @@ test('Who closes the workout that has replaced a test gets back to the calendar,
   expect(route.location.pathname).toBe('/calendar')
 })
 
-test('Who keeps the FTP is asked why; another answer than "Other" has no text', async () => {
+test('Riders who keep their FTP are asked why; only the answer "Other" sends a text', async () => {
   const { getByText, getByRole, getByPlaceholder, press, reveal, log } = await afterRide()
   await reveal()
   await press('Keep Current FTP (250)')
@@ -119,7 +119,7 @@ test('Who keeps the FTP is asked why; another answer than "Other" has no text', 
   expect(log).toContainEqual(['AiFtpRejectionSurvey', 'Other - None'])
 })
 
-test('Riders can be reminded: after the next workout, or from a day on where they live', async () => {
+test('Riders can be reminded after the next workout, or from a day on in their own time zone', async () => {
   const { getByText, getByRole, press, saved } = await afterRide()
   await press('Remind Me Later')
   await userEvent.selectOptions(getByRole('combobox'), 'In 1 Week')
@@ -133,7 +133,7 @@ test('Riders can be reminded: after the next workout, or from a day on where the
   await expect.element(getByRole('button', { name: 'Finish' })).toBeVisible()
 })
 
-test('Who is asked to verify their weight and date of birth comes to the page for both, and from there on from the ride', async () => {
+test('Riders who have to verify their weight and date of birth get the page for both, and then go on from the ride', async () => {
   const details = { reason: AiFtpUnavailableReason.InvalidWeight }
   const { getByText, press, onNext } = await afterRide(undefined, undefined, { details })
   await press('Next')
@@ -143,7 +143,7 @@ test('Who is asked to verify their weight and date of birth comes to the page fo
   expect(onNext).toHaveBeenCalledOnce()
 })
 
-test('Administrators look at every page, also at one after another of the same step', async () => {
+test('Administrators can open every page, also two in a row of the same step', async () => {
   const { getByText, getByRole, press, workflow } = await afterRide(MemberRole.Admin)
   workflow.initAiFtpWorkflow('career')
   await userEvent.click(getByText('Debug Mode'))
@@ -154,7 +154,7 @@ test('Administrators look at every page, also at one after another of the same s
   await expect.element(getByRole('button', { name: 'Accept FTP (42)' })).toBeVisible()
 })
 
-test('A page that lacks its details tells of an error, and members without the role have no tools', async () => {
+test('A page that lacks its data shows an error, and members without the role see no tools for administrators', async () => {
   const { getByText, workflow } = await afterRide()
   workflow.initAiFtpWorkflow('career')
   workflow.cannotShowAiFtp({ reason: AiFtpUnavailableReason.InsufficientData, additionalData: null })
@@ -167,7 +167,7 @@ test.each([
   [{ hours: 1 }, '1 hour'],
   [{ hours: 24 }, '1 day'],
   [{ hours: 49 }, '2 days and 1 hour'],
-])('%o are "%s"', (time, text) => {
+])('A time span of %o is shown as "%s"', (time, text) => {
   const now = DateTime.utc(2026, 6, 10)
   expect(formatTimeSpan(now, now.plus(time))).toBe(text)
 })
@@ -177,7 +177,7 @@ test.each([
   [[1, 0, 0, 0], '1 day : 0 hr : 0 min : 0 sec'],
   [[0, 0, 3, 10], '3 min : 10 sec'],
   [[0, 0, 0, 0], ''],
-])('Of %o is left "%s"', ([days = 0, hours = 0, minutes = 0, seconds = 0], text) =>
+])('A countdown of %o is shown as "%s"', ([days = 0, hours = 0, minutes = 0, seconds = 0], text) =>
   expect(formatTimeLeft({ days, hours, minutes, seconds })).toBe(text),
 )
 
@@ -186,7 +186,7 @@ test.each([
   [false, { isSkipped: true }],
   [false, { isComplete: true }],
   [false, { workoutId: 2402 }],
-])('The detection can take the place of a planned test: %s with %o', (isOffered, changes) => {
+])('The detection can replace a planned test: %s with %o', (isOffered, changes) => {
   const activity = { workoutId: FtpTestWorkouts.RampTest, isSkipped: false, isComplete: false, isOpenRide: false, ...changes }
   expect(isUpcomingFtpTest(activity as any)).toBe(isOffered)
 })

@@ -26,7 +26,7 @@ interface AiFtpAvailableCardProps {
   setDelayAfterNextWorkout: (isDelayed: boolean) => void
 }
 
-/** Offers a detection, now or later. */
+/** Offers to detect the FTP now, or to remind the rider later. */
 export const AiFtpAvailableCard = observer(({ onShowFtp, ...reminder }: AiFtpAvailableCardProps) => {
   const [isAsking, setAsking] = useState(false)
   if (isAsking) return <ReminderForm {...reminder} onClose={() => setAsking(false)} />
@@ -104,7 +104,7 @@ const ReminderForm = observer(
   },
 )
 
-/** What the member has chosen instead of a detection. */
+/** Tells when the member will be reminded of the detection. */
 export const AiFtpReminderStatus = observer(({ delayAfterNextWorkout }: { delayAfterNextWorkout: boolean }) => {
   const [aiFtpDelay] = useMemberSetting(MemberSettingKey.AiFtpDelay)
   if (delayAfterNextWorkout) return <Notice>{translate(messages.remindAfterNextWorkout)}</Notice>
@@ -123,7 +123,7 @@ export const AiFtpReminderNotice = observer(({ aiFtpDelay }: { aiFtpDelay: DateT
 
 interface AiFtpCountdownProps {
   countDownLabel: string
-  /** UTC. */
+  /** Time in UTC from which a detection is possible again. */
   nextAiFtpAvailability: string
   tooltipText?: string
 }
@@ -145,13 +145,13 @@ export const SpecialtyPhaseNotice = observer(() => (
 ))
 
 interface NoticeProps {
-  /** Of the text. */
+  /** The id of the text element. */
   id?: string
   tooltipText?: string
   children: ReactNode
 }
 
-/** A line about the detection, with what there is to say about it. */
+/** A line about the detection, with a tooltip that explains it. */
 export const Notice = ({ id, tooltipText, children }: NoticeProps) => (
   <Line>
     <Paragraph level="small" id={id} style={{ textAlign: 'center' }}>
@@ -165,11 +165,11 @@ const AboutAiFtp = observer(({ text }: { text: string }) => (
   <Tooltip toggleElement={<InformationIcon size={16} />} ariaLabel={translate(messages.about)} text={text} placement="top" large />
 ))
 
-/** Whether the detection can take the place of this activity. */
+/** Whether the detection can replace this planned activity: an FTP test that is neither done nor skipped. */
 export const isUpcomingFtpTest = (activity: PlannedActivity | null | undefined): boolean =>
   !!activity && isFtpTestWorkout(activity.workoutId) && !activity.isSkipped && !activity.isComplete && !activity.isOpenRide
 
-/** Such an activity, for the flow that replaces it once the member has decided. */
+/** The planned FTP test in the form that the detection flow needs to replace it. */
 export const plannedFtpTest = ({ id: activityId, workoutId, workout, name }: PlannedActivity): FtpTestRef => ({
   workoutId: workoutId!,
   activityId,

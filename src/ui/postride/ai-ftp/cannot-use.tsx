@@ -26,7 +26,7 @@ type Props = { viewModel: AiFtpCannotUseViewModel }
 
 const { InvalidDateOfBirth, InvalidWeight, InsufficientData, FtpChangedTooRecently, FtpDetectionViewedTooRecently } = AiFtpUnavailableReason
 
-/** Why no FTP can be detected now, and what the member can do about it. */
+/** Explains why no FTP can be detected now, and what the member can do about it. */
 export const AiFtpCannotUseScreen = observer(({ viewModel }: Props) => {
   useEffect(() => viewModel.onViewLoaded(), [viewModel])
   const actions = {
@@ -47,7 +47,7 @@ export const AiFtpCannotUseScreen = observer(({ viewModel }: Props) => {
   )
 })
 
-/** A page that lacks what it's about would tell nothing. */
+/** Shows an error page when the data for the reason's own page is missing. */
 const Page = observer(({ viewModel }: Props) => {
   const { reason, additionalData, context } = viewModel.state
   const progress = rideProgress(additionalData)
@@ -179,7 +179,7 @@ const RecentDetectionHeading = observer(({ ftp, timestampLabel }: { ftp: number;
   </div>
 ))
 
-/** When the next detection is possible, at the foot of the page. */
+/** Adds the time until the next possible detection below the page. */
 const WithCountdown = observer(({ nextAiFtpAvailability, children }: { nextAiFtpAvailability: string; children: ReactNode }) => (
   <>
     {children}

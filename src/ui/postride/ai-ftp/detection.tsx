@@ -20,7 +20,7 @@ import { DebugBar, StepPage, space, Text } from './frame'
 import { detectionSteps, messages } from './messages'
 import { AiFtpDetectionValidityDays, LearnMoreLink } from './texts'
 
-/** Milliseconds. Most checks are faster, and show nothing. */
+/** Milliseconds before the spinner appears. Most checks are faster and show nothing. */
 const patience = 500
 
 export const AiFtpConstraintCheckScreen = observer(({ viewModel }: { viewModel: AiFtpConstraintCheckViewModel }) => {
@@ -103,7 +103,7 @@ interface SuspenseMessageRowProps {
   isVisible?: boolean
 }
 
-/** Keeps its place until it appears. */
+/** A line that keeps its space while it's invisible. */
 export const SuspenseMessageRow = ({ message, isLoading = true, isVisible = false }: SuspenseMessageRowProps) => (
   <Line>
     {isVisible && (

@@ -8,18 +8,18 @@ import { Heading, Paragraph } from '../../kit/text'
 import { colorPalette, fontFamily } from '../../kit/tokens'
 import { messages } from './messages'
 
-// What the screens of the detection are made of.
+// Shared parts of the detection's screens.
 
 interface StepPageProps {
-  /** In pixels. Narrow windows get as much as they have. */
+  /** Width in pixels. In narrower windows the page takes the whole width. */
   width?: number
   heading?: string
-  /** Over the heading. */
+  /** Content above the heading. */
   top?: ReactNode
   children?: ReactNode
 }
 
-/** Between the parts of a page. Low windows have less of it, so that nothing has to be scrolled. */
+/** Space between the parts of a page. It shrinks in low windows, so that nothing has to be scrolled. */
 export const space = 'min(40px, 4vh)'
 
 export const StepPage = ({ width = 500, heading, top, children }: StepPageProps) => (
@@ -57,7 +57,7 @@ export const Buttons = kitElement('div')({
 
 export const ButtonRow = kitElement('div')({ display: 'flex', flexWrap: 'wrap', justifyContent: 'center', gap: 16, maxWidth: '100%' })
 
-/** For what the member does instead. */
+/** Button that looks like a link, for alternatives to the main action. */
 export const LinkButton = (props: ComponentPropsWithRef<'button'>) => <Underlined type="button" {...props} />
 
 const Underlined = kitElement(UnstyledButton)(focusVisibleRing, disabledLook, ({ theme: { mode } }) => ({
@@ -68,7 +68,7 @@ const Underlined = kitElement(UnstyledButton)(focusVisibleRing, disabledLook, ({
   '&:hover:enabled': { color: colorPalette[mode === 'dark' ? 'white' : 'black'] },
 }))
 
-/** Under the buttons of a decision that has reached nobody. */
+/** Error below the buttons of a decision that couldn't be sent. */
 export const FailureNote = observer(({ of }: { of: { readonly hasFailed: boolean } }) => (
   <Paragraph role="alert" level="small" color="red5" style={{ marginTop: of.hasFailed ? 16 : 0 }}>
     {of.hasFailed && translate(messages.failed)}
@@ -76,11 +76,11 @@ export const FailureNote = observer(({ of }: { of: { readonly hasFailed: boolean
 ))
 
 interface DebugBarProps {
-  /** Administrators have switched on the debug mode. */
+  /** The step. The bar is visible while an administrator has its debug mode switched on. */
   of: { readonly isDebugging: boolean; readonly isLoading: boolean }
-  /** What each button does, by its name. */
+  /** Click handlers by the names of their buttons. */
   actions: Record<string, () => unknown>
-  /** Some work while the step is busy. */
+  /** Keeps the buttons enabled while the step is busy. */
   areAlwaysEnabled?: boolean
 }
 

@@ -1,6 +1,6 @@
 import { defineMessages } from '../../../members/locale/catalog'
 
-/** By what becomes of the FTP. "rejected" is the member's own decision, whatever was suggested. */
+/** Headings by the change of the FTP. "rejected" means that the member kept the old FTP, whatever was suggested. */
 export const resultHeadings = defineMessages({
   increase: 'What Comes Next?',
   'not-changed': 'What Comes Next?',
@@ -17,7 +17,7 @@ export const resultTexts = defineMessages({
   rejected: 'You didn’t accept your detected FTP, so your Rider Levels and FTP haven’t changed.',
 })
 
-/** Of a new FTP, by what led to it. */
+/** Titles for a new FTP, by the way it was found. */
 export const revealTitles = defineMessages({
   estimate: 'New AI FTP Estimate',
   adjustment: 'FTP Adjustment',
@@ -58,7 +58,7 @@ export const rejectionAnswers = defineMessages({
   other: { text: 'Other', context: 'answer: another reason' },
 })
 
-/** What is done while the member waits. */
+/** Steps of the detection that the member sees while waiting. */
 export const detectionSteps = defineMessages({
   workouts: 'Evaluating Workouts and Rides',
   fitness: 'Identifying Changes in Fitness',
@@ -66,7 +66,7 @@ export const detectionSteps = defineMessages({
   ftp: 'Calculating FTP',
 })
 
-/** Why there's no detection. "unknown" is for what this release has no texts about. */
+/** Headings by the reason why no FTP can be detected. "unknown" is for reasons that this release doesn't know. */
 export const unavailableHeadings = defineMessages({
   error: 'Uh oh!',
   unknown: 'Error',
@@ -108,7 +108,7 @@ export const messages = defineMessages({
   remindIn: '{days, plural, one {We will remind you tomorrow.} other {We will remind you in # days.}}',
   finish: 'Finish',
 
-  // Why there's none
+  // Why no FTP can be detected after a ride
   availableIn: 'New AI FTP Estimate available in',
   availableInText:
     "If we detect a change in your FTP before this, we'll let you know. Otherwise, Rider Levels will guide your training between AI FTP Estimates.",
@@ -138,11 +138,11 @@ export const messages = defineMessages({
   detectMyFtp: 'Detect My FTP',
   loadTest: 'Still want to test? Load {children}',
 
-  // While it runs
+  // While the detection runs
   detecting: 'Detecting Your FTP...',
   detectingText: 'AI FTP Estimate is analyzing your recent indoor and outdoor rides to see if your FTP has changed.',
 
-  // The decision
+  // Accepting or rejecting the new FTP
   adjustFtp: 'Adjust FTP ({ftp})',
   acceptFtp: 'Accept FTP ({ftp})',
   keepFtp: 'Keep Current FTP ({ftp})',
@@ -151,12 +151,12 @@ export const messages = defineMessages({
   whyKeptText: 'Your feedback helps us improve our product and features.',
   tellMore: 'Tell us more...',
 
-  // What follows from it
+  // After the decision
   keepAnEye: "We'll keep an eye on all your indoor and outdoor rides and let you know if your FTP changes.",
   testReplaced: 'Your previously scheduled FTP test has been replaced with a workout: {children}.',
   load: 'Load {children}',
 
-  // Pages in place of the detection
+  // Pages that explain why no FTP can be detected
   completed: '{requiredCount, plural, one {{currentCount} of # workout completed} other {{currentCount} of # workouts completed}}',
   completeMore:
     '{remaining, plural, one {Complete # More Workout to Unlock AI FTP Estimate} other {Complete # More Workouts to Unlock AI FTP Estimate}}',

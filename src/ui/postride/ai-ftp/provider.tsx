@@ -14,9 +14,9 @@ import { useServices } from '../../shell/use-view-model'
 export interface AiFtp {
   readonly orchestrator: AiFtpWorkflow
   readonly aiFtpService: AiFtpService
-  /** What the web service has found after a ride. Null when it can't be asked. */
+  /** Result of the web service's check after a ride. Null when the service can't be reached. */
   postWorkoutDetectionCheck(outcome: RideOutcome): Promise<PostWorkoutDetection | null>
-  /** False when nobody knows, too. */
+  /** Whether there are enough rides for a detection. False also when that's unknown. */
   hasSufficientRidesCheck(): Promise<boolean>
 }
 
@@ -28,7 +28,7 @@ export function useAiFtp(): AiFtp {
   return aiFtp
 }
 
-/** Lets the screens in it detect the member's FTP. Another member begins anew. */
+/** Provides the detection flow to the screens inside. Another member gets a new flow. */
 export const AiFtpWorkflowProvider = observer(({ children }: { children?: ReactNode }) => {
   const services = useServices()
   const memberId = services.get(MemberService).current?.id

@@ -17,7 +17,7 @@ import { messages } from './messages'
 import { ftpChangeResultTexts, ReplacementWorkoutNotice } from './texts'
 import { useWorkout, WorkoutLink } from './workout-link'
 
-/** What follows from the member's decision. */
+/** Shows the result of the member's decision. */
 export const AiFtpResultScreen = observer(({ viewModel }: { viewModel: AiFtpResultViewModel }) => {
   const settings = useService(MemberSettingService)
   const { accepted, ftp, replacementWorkout, progressionLevels } = viewModel.state

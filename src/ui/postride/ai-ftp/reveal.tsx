@@ -20,20 +20,20 @@ import { revealTextsOf } from './texts'
 type Props = { viewModel: AiFtpRevealViewModel }
 type Texts = ReturnType<typeof revealTextsOf>
 
-/** Presents a new FTP, and asks whether it's to count. */
+/** Presents a new FTP and asks whether to accept it. */
 export const AiFtpRevealScreen = observer(({ viewModel }: Props) => {
   useEffect(() => void viewModel.markFtpAsViewed(), [viewModel])
   const { ftp, reason, aiFtpModelVersion: modelVersion, status, isLoading } = viewModel
   const texts = revealTextsOf({ firstName: viewModel.state.context.firstName, ftp, reason, modelVersion })
   const isTop = reason === AiFtpDetectionReason.SpecialtyPhaseMaxedOutProgressionLevels
   const Layout = isTop ? TopOfProgression : viewModel.isExcludedViewedFtpReason ? Adjustment : Estimate
-  // Most refusals only lead to a question, for which nobody has to be reached.
+  // Most refusals only lead to a question, which needs no connection.
   const reject = () => (viewModel.isExcludedViewedFtpReason ? runIfOnline(() => viewModel.rejectFtp()) : void viewModel.rejectFtp())
   return (
     <StepPage width={isTop ? 916 : 548}>
       <Layout viewModel={viewModel} texts={texts} />
       <Buttons>
-        {/* The button that was pressed stays enabled: it would lose the focus, which a failed decision needs for another try. */}
+        {/* The pressed button stays enabled: when disabled it would lose the focus, which riders need to try again by keyboard. */}
         <Button
           level="large"
           isLoading={status === 'accepting'}
@@ -127,13 +127,13 @@ const TopOfProgression = observer(({ viewModel, texts }: Props & { texts: Texts 
 })
 
 interface FtpChangeDisplayProps {
-  /** In watts, as the next one. */
+  /** The present FTP in watts. */
   currentFtp: number
   suggestedFtp: number
   isLarge?: boolean
 }
 
-/** "250 → 255 (+2%)" */
+/** Shows a change such as "250 → 255 (+2%)". */
 export const FtpChangeDisplay = ({ currentFtp, suggestedFtp, isLarge = false }: FtpChangeDisplayProps) => {
   const size = isLarge ? { fontSize: '1.8rem', lineHeight: '2.4rem' } : undefined
   return (

@@ -15,7 +15,7 @@ export const AiFtpDetectionValidityDays = 28
 
 export const aiFtpValidityText = () => translate(messages.validity, { days: AiFtpDetectionValidityDays })
 
-/** What the member reads after their decision, with the FTP that counts now. */
+/** Texts that the member reads after their decision. `ftp` is the FTP that now applies. */
 export const ftpChangeResultTexts = (kind: FtpChangeType | 'rejected', ftp: number) => ({
   heading: translate(resultHeadings[kind]),
   firstBullet: translate(resultTexts[kind], { ftp }),
@@ -26,12 +26,12 @@ export const ftpChangeResultTexts = (kind: FtpChangeType | 'rejected', ftp: numb
 interface Suggestion {
   firstName: string
   ftp: FtpChangeData
-  /** After some rides the FTP is adjusted only. */
+  /** Reason for the detection. For some reasons the FTP is only adjusted. */
   reason?: AiFtpDetectionReason
   modelVersion?: AiFtpModelVersion
 }
 
-/** How a new FTP is presented, and what the member can do with it. */
+/** Texts that present a new FTP, with the labels of the buttons. */
 export function revealTextsOf({ firstName, ftp: { current, suggested, changeType }, reason, modelVersion }: Suggestion) {
   const adjustment = adjustmentKind(reason, modelVersion)
   const kind = adjustment ?? changeType
@@ -53,7 +53,7 @@ function adjustmentKind(reason?: AiFtpDetectionReason, modelVersion?: AiFtpModel
   return modelVersion === AiFtpModelVersion.V2 ? 'aiAdjustment' : 'adjustment'
 }
 
-/** Whole hours, from a day on with its days: "1 day and 6 hours". */
+/** Formats a time span in whole hours, from 24 hours on with days: "1 day and 6 hours". */
 export function formatTimeSpan(from: DateTime, to: DateTime): string {
   const hours = Math.trunc(to.diff(from).as('hours'))
   if (hours < 1) return translate(messages.lessThanAnHour)
@@ -63,7 +63,7 @@ export function formatTimeSpan(from: DateTime, to: DateTime): string {
   return remainingHours ? translate(messages.daysAndHours, { days, remainingHours }) : translate(messages.days, { days })
 }
 
-/** From the largest part that isn't 0 down to the seconds: "3 min : 10 sec". */
+/** Formats the time left, from its largest part that isn't 0 down to the seconds: "3 min : 10 sec". */
 export function formatTimeLeft({ days, hours, minutes, seconds }: ReturnType<typeof useCountdown>): string {
   const parts: [number, string][] = [
     [days, translate(messages.day, { days })],
@@ -79,7 +79,7 @@ export function formatTimeLeft({ days, hours, minutes, seconds }: ReturnType<typ
     .join(' : ')
 }
 
-/** To the help page about the detection. */
+/** Link to the help page about the detection. */
 export const LearnMoreLink = observer(() => (
   <ExternalLink href={useService(DesktopLinkProvider).aiFtpUrl()} level="small" underline aria-label={translate(messages.learnMoreName)}>
     {translate(messages.learnMore)}

@@ -14,16 +14,16 @@ import { useService } from '../../shell/use-view-model'
 import { messages } from './messages'
 
 interface WorkoutLinkProps {
-  /** With `children` for the workout's name. */
+  /** Text around the link, with `{children}` as the place of the workout's name. */
   text: string
   workoutId: number
   name: string
   plannedActivityId: string | null
-  /** The player has been opened. */
+  /** Called after the player has been opened. */
   onLoad: () => void
 }
 
-/** Leads to the player with a workout. */
+/** A text with a link that opens a workout in the player. */
 export const WorkoutLink = observer(({ text, workoutId, name, plannedActivityId, onLoad }: WorkoutLinkProps) => {
   const route = use(RouteHistoryContext)
   const workout = useWorkout(workoutId)
@@ -42,7 +42,7 @@ export const WorkoutLink = observer(({ text, workoutId, name, plannedActivityId,
   )
 })
 
-/** For members who would rather ride a test, at the foot of the window. */
+/** Link at the foot of the window for members who would rather ride an FTP test. */
 export const FtpTestLink = observer(({ orchestrator }: { orchestrator: AiFtpWorkflow }) => {
   const { ftpTest } = orchestrator
   if (!useWorkout(ftpTest?.workoutId ?? 0) || !ftpTest) return null
@@ -60,7 +60,7 @@ export const FtpTestLink = observer(({ orchestrator }: { orchestrator: AiFtpWork
   )
 })
 
-/** Null until it has been read. */
+/** Returns the workout with this id, or null until it's loaded. */
 export function useWorkout(id: number) {
   const workouts = useService(WorkoutStore)
   useEffect(() => void workouts.fetchById(id), [workouts, id])

@@ -27,9 +27,12 @@ export interface AccountFormServices extends ProfileServices {
   readonly dialogs: Pick<ModalStore, 'openModal' | 'closeModal'>
 }
 
-/** The member's whole profile. Each field is saved when it's left; a new FTP is confirmed first. */
+/**
+ * Form for the member's whole profile; only the gallery shows it so far. Each field is saved when it loses the focus. A new FTP has to be
+ * confirmed first.
+ */
 export class AccountFormViewModel extends ProfileForm {
-  /** A change is on its way to the web service. */
+  /** A change is being sent to the web service. */
   isSyncingMember = false
   gender: GenderId | null = null
   @fieldRule<AccountFormViewModel>('minLength', (text, { gender }) => (gender !== Custom || isWritten(text) ? null : faults.genderText))
@@ -115,7 +118,7 @@ export class AccountFormViewModel extends ProfileForm {
     return true
   }
 
-  /** Asks whether the FTP is really meant: levels follow it. */
+  /** Asks the member to confirm a new FTP, because their levels depend on it. */
   handleFtpUpdate() {
     const { dialogs } = this.services
     const cancel = () => {
@@ -140,7 +143,7 @@ export class AccountFormViewModel extends ProfileForm {
     if (!(await this.store({ ftp: this.ftp, ftpUpdated: now, ftpSource: FtpChangeSource.ManualProfile }, now))) return
     void this.#sync()
     this.setDidFtpChange(true)
-    // The web service reckons them from the new FTP.
+    // Fetches the thresholds later, as the web service computes them from the new FTP.
     this.#stopThresholds()
     this.#stopThresholds = this.clock.after(5000, () => void sync.syncFitnessThresholds())
     await this.updateNeedsAdaptationCheck()

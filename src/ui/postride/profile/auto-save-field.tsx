@@ -11,38 +11,38 @@ import type { ProfileForm } from './profile-form'
 
 type Value = string | number | null
 
-/** What isn't listed here goes to the input. */
+/** A field's properties. All others are passed to the input. */
 export interface AutoSaveFieldProps extends Omit<ComponentPropsWithRef<'input'>, 'value' | 'defaultValue' | 'onChange' | 'onBlur'> {
-  /** Of the form. */
+  /** Name of the form's field. */
   field: string
   viewModel: ProfileForm
   label?: string
-  /** What the form keeps: "moment" is a date, and anything else than "number" a text. */
+  /** Type of the stored value: "moment" is a date; any type except "number" and "moment" is a text. */
   valueType?: 'moment' | 'number' | 'text'
   value: Value
-  /** Takes the text in place of the form. */
+  /** Receives the typed text. When it's set, the form isn't changed. */
   onChange?: (text: string) => void
-  /** With it, each change is saved at once. */
+  /** Shown when there's no value. When it's set, each change is saved at once. */
   defaultValue?: Value
   onBlur?: () => void
   blurOnEnter?: boolean
   displaySaveNotification?: boolean
-  /** Somebody else has saved it. */
+  /** Shows the confirmation for a value that was saved elsewhere. */
   saved?: boolean
-  /** Makes a list of the field. */
+  /** Turns the field into a drop-down list of these options. */
   options?: readonly SelectOption<string | number>[]
-  /** Decimals of a number. */
+  /** Decimal places of a number. */
   precision?: number
 }
 
-/** A field of the profile. It's saved when it's left, and says so. */
+/** Field of the profile that is saved when it loses the focus, and then shows a confirmation. */
 export const AutoSaveField = observer((props: AutoSaveFieldProps) => {
   const { field, viewModel, valueType, value, onChange, defaultValue, onBlur, blurOnEnter, options, precision, ...rest } = props
   const { displaySaveNotification = true, saved: isSavedElsewhere = false, disabled = false, ...input } = rest
   const [saved] = useState(() => new SavedConfirmation())
   useEffect(() => saved.dispose, [saved])
 
-  // Whatever else has changed the profile.
+  // Detects changes of the profile that weren't made in this field.
   const lastValue = useRef(value)
   const hasNewFtp = field === 'ftp' && viewModel.didFtpChange
   useEffect(() => {
@@ -117,7 +117,7 @@ interface PrecisionNumberInputProps extends Omit<TextInputProps, 'type'> {
   precision?: number
 }
 
-/** A number that always shows as many decimals, except while somebody writes it. */
+/** Number field that always shows `precision` decimal places, except while the member types. */
 export function PrecisionNumberInput({ value, precision = 0, onChange, onBlur, ...props }: PrecisionNumberInputProps) {
   const [typed, setTyped] = useState<string>()
   const printed = value === '' || value === undefined ? '' : Number(value).toFixed(precision)

@@ -3,13 +3,13 @@ import { translate } from '../../../members/locale/catalog'
 import { faults } from './messages'
 import { ProfileForm, type ProfileServices } from './profile-form'
 
-/** Date of birth and weight, as the detection of an FTP needs them. */
+/** Form for date of birth and weight, which the detection of an FTP needs. */
 export class BiometricsFormViewModel extends ProfileForm {
   constructor(services: ProfileServices) {
     super(services)
     this.followMember((member) => {
       this.showBiometrics(member)
-      // What is wrong shows from the start: it has led the member here.
+      // Shows faults from the start, because an invalid value has led the member here.
       runInAction(() => this.validateFormSync())
     })
   }
@@ -33,7 +33,7 @@ export class BiometricsFormViewModel extends ProfileForm {
     return true
   }
 
-  /** Answers whether the web service has both now. */
+  /** Saves both values. Resolves to true once the web service has them. */
   async handleContinue(): Promise<boolean> {
     return (await this.#store()) && (await this.services.sync.syncMember())
   }

@@ -17,7 +17,7 @@ export const messages = defineMessages({
   updateFtp: 'Update FTP',
 })
 
-/** What is wrong with a field. */
+/** Messages about invalid fields. */
 export const faults = defineMessages({
   kilograms: 'Weight must be between {min, number} and {max, number} kg',
   pounds: 'Weight must be between {min, number} and {max, number} lbs',

@@ -34,15 +34,15 @@ export interface ProfileServices {
 
 const { poundsPerKilogram } = unitConversions
 
-/** What forms about the signed-in member have in common. Fields that the member hasn't changed follow the profile. */
+/** Base class for forms about the signed-in member. Fields that the member hasn't changed follow the profile. */
 export abstract class ProfileForm extends FormModel {
   units = ProfileUnits.Metric
-  /** In these units. */
+  /** Weight in the units chosen in `units`. */
   @fieldRule<ProfileForm>('validWeight', (_, form) => form.weightFault)
   weight = 0
   @fieldRule<ProfileForm>('validDateOfBirth', (_, form) => form.dateOfBirthFault)
   dob: DateTime | null = null
-  /** The member has confirmed another FTP, which its field is to tell. */
+  /** The member has confirmed a new FTP, so its field shows the confirmation. */
   didFtpChange = false
   protected readonly clock: Clock
   #stopFollowing = () => {}
@@ -63,7 +63,7 @@ export abstract class ProfileForm extends FormModel {
   protected abstract readonly weightFault: string | null
   protected abstract readonly dateOfBirthFault: string | null
 
-  /** Stores what was changed, when a field is left. Answers whether it did. */
+  /** Stores the changes when a field loses the focus. Resolves to true if something was stored. */
   abstract onBlur(): Promise<boolean>
 
   get isMetric(): boolean {
@@ -74,13 +74,13 @@ export abstract class ProfileForm extends FormModel {
     return this.isMetric ? this.weight : this.weight / poundsPerKilogram
   }
 
-  /** For constructors, once all fields are there. */
+  /** Starts following the member. Call it in the subclass's constructor, after all fields are initialised. */
   protected followMember(show: (member: Member) => void) {
     const follow = () => {
       const { current } = this.services.members
       if (current) show(current)
     }
-    // A form that a screen makes while it's drawn would be empty at first: MobX lets what follows wait until then.
+    // Fills the form at once: if it's created while a screen renders, MobX defers `autorun` until after that.
     untracked(follow)
     this.#stopFollowing = autorun(follow)
   }
@@ -99,7 +99,7 @@ export abstract class ProfileForm extends FormModel {
     return DateTime.fromMillis(this.clock.now(), { zone: 'utc' })
   }
 
-  /** Changes the profile here; the web service hears of it by the next sync. Answers whether it's written. */
+  /** Changes the profile in the database; the next sync sends it to the web service. Resolves to true once it's written. */
   protected async store(changes: Partial<MemberRow>, timestamp: DateTime): Promise<boolean> {
     const { members, log } = this.services
     try {
@@ -111,7 +111,9 @@ export abstract class ProfileForm extends FormModel {
     }
   }
 
-  /** For the member's row. A change of either takes its time with it, without which the web service keeps what it has. */
+  /**
+   * Weight and date of birth for the member's row. Each change needs its own timestamp; without it the web service keeps the old value.
+   */
   protected biometrics(member: Member, now: DateTime): Partial<MemberRow> {
     const { dob: dateOfBirth, weightKg, isMetric } = this
     return {
@@ -123,7 +125,7 @@ export abstract class ProfileForm extends FormModel {
     }
   }
 
-  /** Who follows a plan may get other workouts by what has changed. */
+  /** Marks the member's plan as outdated, as the changed values may lead to other workouts. */
   async updateNeedsAdaptationCheck(): Promise<void> {
     const { plans, settings } = this.services
     if (plans.hasCurrentOrFuturePlans) await settings.addOrUpdate(MemberSettingKey.NeedsAdaptation, true)

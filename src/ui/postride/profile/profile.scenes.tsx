@@ -27,7 +27,7 @@ export const Verification = () => (
   </>
 )
 
-/** All fields of the profile, which the web application has on its own page. */
+/** All fields of the profile form. The application itself doesn't show it: members edit their profile on a page of the web application. */
 export const Account = observer(() => {
   const [{ account: form }] = useState(profileForTests)
   const common = { viewModel: form, blurOnEnter: true }

@@ -38,12 +38,12 @@ test.each([
   [born('2013-06-14'), []],
   [born('2013-06-15'), [tooYoung]],
   [{ dateOfBirth: null }, [tooYoung]],
-])('With %o the detection of an FTP lacks %j', (member, faults) => {
+])('The detection of an FTP rejects %o with %j', (member, faults) => {
   const { biometrics } = profileForTests(member)
   expect([...biometrics.getErrors('weight'), ...biometrics.getErrors('dob')].map(([, text]) => text)).toEqual(faults)
 })
 
-test('A date of birth is stored at once with the time at which it was stated. One that does not exist keeps the member on the page', async () => {
+test('A date of birth is stored at once with the time of the change. An invalid date keeps the member on the page', async () => {
   const { choose, next, getByText, log, current } = await verify({ dateOfBirth: null })
   for (const [list, option] of Object.entries({ 'Date of Birth': 'January', Day: '31', Year: '1984' })) await choose(list, option)
   await expect.element(getByText('Saved')).toBeVisible()
@@ -72,7 +72,7 @@ test('"Next" goes on once the web service has the new weight, and can be pressed
   await expect.poll(() => onUpdated.mock.calls.length).toBe(1)
 })
 
-test('Who has closed the page is not led back by an answer that comes later', async () => {
+test("An answer that arrives after the page was closed doesn't go on to the next page", async () => {
   const { next, answers, onUpdated, unmount } = await verify()
   let answer = (_: boolean) => {}
   answers.syncMember = () => new Promise((resolve) => (answer = resolve))
@@ -84,7 +84,7 @@ test('Who has closed the page is not led back by an answer that comes later', as
   expect(onUpdated).not.toHaveBeenCalled()
 })
 
-test('Without a connection the profile is kept here, and the member reads that', async () => {
+test('Without a connection the profile is stored on this computer, and the member is told so', async () => {
   const { weigh, getByText, take, getByRole } = await verify(noWeight, { isOnline: false, hasPlan: true })
   await weigh('')
   await expect.element(getByRole('spinbutton')).toHaveValue(null)
@@ -99,7 +99,7 @@ test('Without a connection the profile is kept here, and the member reads that',
   ])
 })
 
-test('Another FTP is confirmed before it is stored, and nothing else is stored with it', async () => {
+test("A new FTP has to be confirmed before it's stored, and nothing else is stored with it", async () => {
   const { account, log, take, clock, current } = profileForTests()
   const { getByText } = await renderScene(() => (
     <AutoSaveField field="ftp" label="FTP" viewModel={account} type="number" valueType="number" value={account.ftp} />
@@ -125,7 +125,7 @@ test('Another FTP is confirmed before it is stored, and nothing else is stored w
   expect(current.ftp).toBe(250)
 })
 
-test('The profile is saved field by field, and only what is right', async () => {
+test('The profile is saved field by field, and only valid values are saved', async () => {
   const { account, take, current } = profileForTests()
   const change = async (...[field, value]: Parameters<typeof account.updateModel>) => {
     account.updateModel(field, value)
@@ -140,9 +140,9 @@ test('The profile is saved field by field, and only what is right', async () => 
   expect(await change('dob', DateTime.utc(1926))).toEqual([true])
   take()
   expect(await change('timezone', 'America/Denver')).toEqual([true])
-  // Planned activities have other times now.
+  // The new FTP changes the durations of planned activities.
   expect(take()[1]).toEqual(['sync', true])
-  // What the member hasn't touched follows the profile.
+  // Fields that the member hasn't changed follow the profile.
   account.updateModel('lastName', 'Lovelace')
   runInAction(() => Object.assign(current, { lastName: 'Byron', weightKg: 61 }))
   expect({ lastName: account.lastName, weight: account.weight }).toEqual({ lastName: 'Lovelace', weight: 61 })

@@ -25,5 +25,5 @@ const joined = derived(Container, (container): AccountFormServices => {
   }
 })
 
-/** The forms about the member, for the main window. */
+/** Forms about the member, as services of the main window. */
 export const profile = [one(AccountFormViewModel, [joined]), one(BiometricsFormViewModel, [joined])]

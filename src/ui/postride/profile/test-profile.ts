@@ -8,7 +8,7 @@ import { BiometricsFormViewModel } from './biometrics-form'
 
 export const today = DateTime.utc(2026, 6, 14)
 
-/** For scenes and tests: a member with a profile. `log` has what was stored and asked for, in order. */
+/** A member with a profile, for scenes and tests. `log` lists what was stored and requested, in order. */
 export function profileForTests(changes: object = {}, { isOnline = true, hasPlan = false } = {}) {
   const log: unknown[][] = []
   const current = observable(

@@ -15,7 +15,7 @@ import { AutoSaveField } from './auto-save-field'
 import { BiometricsFormViewModel } from './biometrics-form'
 import { messages } from './messages'
 
-/** Lets the member correct what the detection of their FTP can't do without. */
+/** Lets the member correct weight and date of birth, without which no FTP can be detected. */
 export const VerifyBiometricsScreen = observer(({ onUpdated }: { onUpdated: () => void }) => {
   const form = useService(BiometricsFormViewModel)
   const [saved] = useState(() => new SavedConfirmation())
@@ -34,7 +34,7 @@ export const VerifyBiometricsScreen = observer(({ onUpdated }: { onUpdated: () =
   const next = async () => {
     setStatus('continuing')
     const isDone = await form.handleContinue()
-    // The member may have closed the page meanwhile.
+    // Does nothing if the member has closed the page in the meantime.
     if (!isShown.current) return
     setStatus(isDone ? 'continuing' : 'failed')
     if (isDone) onUpdated()

@@ -7,7 +7,7 @@ import { Paragraph } from '../../kit/text'
 
 type OpenWindow = ReturnType<WindowCalls['get-all-windows']>[number]
 
-/** A button for the developer tools of each window. A process without a page tells where a debugger can connect. */
+/** Buttons that open the developer tools of each window. For a process without a page, the address for a debugger is shown. */
 export function DevToolsButtons({ hasWebView = false }: { hasWebView?: boolean }) {
   const [windows, setWindows] = useState<readonly OpenWindow[]>([])
   const [address, setAddress] = useState<{ name: string; text: string }>()

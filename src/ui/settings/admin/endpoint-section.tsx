@@ -17,7 +17,7 @@ import { useService, useViewModel } from '../../shell/use-view-model'
 import { Buttons } from './dev-tools'
 import { apiEndpointOptions, EndpointChoices, webSlotOptions } from './endpoints'
 
-/** Which instance of the web service the next launch uses, and where its pages come from. */
+/** Chooses the instance of the web service, and the address of its pages, for the next launch. */
 export const EndpointSection = observer(() => {
   const systemInfo = useService(SystemInfoProvider)
   const [choices] = useViewModel(
@@ -86,12 +86,12 @@ export const EndpointSection = observer(() => {
 })
 
 const PortField = (props: TextInputProps) => {
-  // Whoever has just chosen their own computer goes on with the port.
+  // Focuses the port field if the administrator has just chosen "Local" in the list above.
   const [isChosenHere] = useState(() => document.activeElement instanceof HTMLSelectElement)
   return <TextInput label="Local Host Port" autoFocus={isChosenHere} {...props} />
 }
 
-/** With the address that is stored. */
+/** Fields of one choice, followed by the stored address. */
 const Choice = ({ address, children }: { address: string | null; children: ReactNode }) => (
   <Fields>
     {children}

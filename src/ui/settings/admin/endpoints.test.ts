@@ -19,7 +19,7 @@ async function open(endpoint?: string) {
   return { choices, told, files, stored }
 }
 
-test('a service on this computer can be chosen by its port, and given up again', async () => {
+test('a service on this computer can be chosen by its port, and removed again', async () => {
   const { choices, told, stored } = await open()
   expect({ canSaveApi: choices.canSaveApi, canSaveWeb: choices.canSaveWeb }).toEqual({ canSaveApi: false, canSaveWeb: false })
   for (const port of ['', '0', '65536', '70x']) {
@@ -28,7 +28,7 @@ test('a service on this computer can be chosen by its port, and given up again',
   }
   choices.chooseApi(WebSlot.Local, '7175')
   await choices.saveApi()
-  // Nobody has said where its pages are.
+  // The address of the pages isn't set, so it has its default.
   expect({ stored: stored.get('endpoint.txt'), webAddress: choices.webAddress, canSaveApi: choices.canSaveApi }).toEqual({
     stored: 'http://localhost:7175/',
     webAddress: 'http://localhost:5173',
@@ -70,7 +70,7 @@ test.each([
   expect({ canSaveApi: choices.canSaveApi, apiAddress: choices.apiAddress }).toEqual({ canSaveApi: false, apiAddress: text.trim() })
 })
 
-test('what can not be stored is told, and shown as it is', async () => {
+test("what can't be stored is reported, and the choice shows the stored value", async () => {
   const { choices, told, files } = await open()
   files.write.mockRejectedValueOnce(new Error('disk full'))
   vi.spyOn(console, 'error').mockImplementationOnce(() => {})

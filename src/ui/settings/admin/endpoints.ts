@@ -10,7 +10,7 @@ const apiFile = 'endpoint.txt'
 const numbered = (count: number, name: string, slot: string) =>
   Array.from({ length: count }, (_, at) => [`${name} ${at + 1}`, slot + String(at + 1).padStart(2, '0')] as const)
 
-/** Where the API may be. Builds know only some of the places. */
+/** Instances of the API. Builds know only some of the addresses. */
 export const apiEndpointOptions = (
   [
     ['Prod', 'Prod'],
@@ -23,7 +23,7 @@ export const apiEndpointOptions = (
   .map(([label, name]) => ({ label, value: WebSlot[name as keyof typeof WebSlot]! }))
   .filter(({ value }) => isSlotKnown(value, 'api'))
 
-/** Where the web application may be. */
+/** Instances of the web application. */
 export const webSlotOptions = Object.entries(WebSlot)
   .map(([name, value]) => ({ label: name.replace('Web', 'Beta '), value }))
   .filter(({ value }) => isSlotKnown(value, 'web'))
@@ -31,25 +31,25 @@ export const webSlotOptions = Object.entries(WebSlot)
 interface Choice {
   /** Null for an address that belongs to none of the options. */
   slot: WebSlot | null
-  /** Of the administrator's own computer. */
+  /** Port of a service on the administrator's own computer. */
   port: string
 }
 
 type Outcome = { saved: true; note?: string } | { saved: false; reason: string }
 
-/** Points the application at another instance of its web service. What is running keeps its addresses until the next launch. */
+/** Switches the application to another instance of its web service from the next launch on. */
 export class EndpointChoices {
-  /** Null while the members' service is to be used. */
+  /** The stored address. Null while the members' usual service is used. */
   apiAddress: string | null = null
   webSlot: WebSlot = WebSlot.Prod
   webAddress = ''
-  /** Not saved yet. */
+  /** The choices in the form, which may not be saved yet. */
   api: Choice = { slot: WebSlot.Prod, port: '' }
   web: Choice = { slot: WebSlot.Prod, port: '' }
 
   constructor(
     private readonly files: Pick<FileSystem, 'read' | 'write' | 'exists' | 'delete'>,
-    /** Not the window's: pages get their cookies only from the host that was there at the start. */
+    /** A separate provider, not the window's: pages get cookies only for the host that was set at the start. */
     private readonly links: Pick<DesktopLinkProvider, 'load' | 'setWebSlot' | 'webSlot' | 'webSlotPort' | 'webUrl'>,
     private readonly notices: Notices,
   ) {
@@ -92,7 +92,7 @@ export class EndpointChoices {
     return slot === WebSlot.Prod ? this.apiAddress !== null : !areSame(apiSlotUrl(slot, port), this.apiAddress)
   }
 
-  /** Without a port it's the usual one of the developer's pages. */
+  /** An empty port is valid: it stands for the default port of the developer's pages. */
   get canSaveWeb(): boolean {
     const { slot, port } = this.web
     if (slot === null || (slot === WebSlot.Local && port !== '' && !isPort(port))) return false
@@ -129,7 +129,7 @@ export class EndpointChoices {
       return { saved: false, reason: `${apiFile} could not be written: ${describeErrorMessage(error)}` }
     }
     runInAction(() => (this.apiAddress = address))
-    // Without an address of their own, the pages come from the same instance.
+    // Reloads the links: unless they have an address of their own, the pages come from the same instance as the API.
     const isChanged = this.canSaveWeb
     await this.links.load()
     this.takeWeb(isChanged)
@@ -144,7 +144,7 @@ export class EndpointChoices {
     else this.#tell('Web endpoint', what, outcome)
   }
 
-  /** Shows what is stored. */
+  /** Updates the view from the stored values. */
   private takeWeb(keepChoice = false) {
     const { webSlot, webSlotPort = '', webUrl } = this.links
     this.webSlot = webSlot
@@ -162,7 +162,7 @@ export class EndpointChoices {
   }
 }
 
-/** Files written by hand may lack the "/" at the end. */
+/** Compares two addresses as URLs, since files written by hand may lack the "/" at the end. */
 const areSame = (address: string, other: string | null) =>
   other !== null && URL.canParse(other) && new URL(address).href === new URL(other).href
 

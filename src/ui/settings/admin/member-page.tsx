@@ -16,7 +16,7 @@ import { useService } from '../../shell/use-view-model'
 import { ChoiceRow, SettingsSection, ToggleRow } from '../rows'
 import { Buttons, DevToolsButtons } from './dev-tools'
 
-/** For administrators who want to see again what each member sees once. */
+/** Lets administrators reset notices that each member sees only once. */
 export const MemberFlagsPage = () => (
   <>
     <SettingsSection heading="Member Settings" text="These settings control the settings unique to each member account.">
@@ -52,7 +52,7 @@ interface FlagOfComputerProps {
   id: string
   label: string
   detail?: string
-  /** True hides what the switch shows. */
+  /** A setting with the opposite meaning: true hides the notice that the switch shows. */
   name: keyof DeprecatedNonSyncedMemberSettingsBag & `hide${string}`
 }
 
@@ -71,7 +71,7 @@ interface FlagProps {
   id: string
   label: string
   name: Key
-  /** The setting tells that the member has seen it. */
+  /** The setting is true when the member has already seen the notice. */
   isSeen?: boolean
 }
 
@@ -143,7 +143,7 @@ interface ResetButtonProps {
   text: string
   name: Key
   to: null | false
-  /** What a notice says afterwards. */
+  /** Text of the notice after the reset. */
   done: string
 }
 
@@ -239,7 +239,7 @@ const DetectedFtpButton = () => (
   </ButtonsBelow>
 )
 
-/** What new members are told of the rides that they have brought along. Nothing comes of the answers. */
+/** Preview of the message that tells new members which FTP their imported rides suggest. The answers have no effect. */
 const DetectedFtpPreview = () => {
   const { closeModal: onClick } = modalStore
   return (

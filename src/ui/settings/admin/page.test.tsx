@@ -29,9 +29,9 @@ async function open(roles: MemberRole[]) {
   return { screen, log: given.log, connections: () => connections }
 }
 
-test('A section that fails says so in its place, and the others work', async () => {
+test('A section that fails shows an error in its place, and the others work', async () => {
   const { screen, log, connections } = await open([MemberRole.Admin])
-  // Nobody has brought the service that this section needs.
+  // The service that this section needs is missing.
   const failing = screen.getByRole('heading', { name: 'Enable Server Unavailable Debug' }).element().parentElement!
   await expect.element(failing).toHaveTextContent(/OnlineService/)
   await screen.getByRole('combobox', { name: 'Post-ride workout classification' }).selectOptions('Pass')
@@ -40,7 +40,7 @@ test('A section that fails says so in its place, and the others work', async () 
   expect(connections()).toBe(1)
 })
 
-test('Nothing is made for members who are no administrators', async () => {
+test("Members who aren't administrators see no tools", async () => {
   const { screen, connections } = await open([MemberRole.Employee])
   expect(screen.container.textContent).toBe('')
   expect(connections()).toBe(0)

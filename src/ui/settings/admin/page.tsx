@@ -25,7 +25,7 @@ import { PostWorkoutTools } from './post-workout'
 import { GroupWorkoutRooms } from './rooms'
 import { UpdateBanner } from './update-banner'
 
-/** The tools of administrators. Nothing of them is made for anybody else. */
+/** Tools for administrators. They aren't rendered for other members. */
 export const AdminPage = () => (
   <RoleGate roles={MemberRole.Admin}>
     <AdminTools />
@@ -70,12 +70,12 @@ const AdminTools = withScopedContainer(() => (
 
 interface SectionProps {
   heading: string
-  /** Of the heading. */
+  /** The id of the heading. */
   id?: string
   children: ReactNode
 }
 
-/** One that fails says so in its place, and the others go on. */
+/** Error boundary of a section. If it fails, its place shows the error, and the other sections go on. */
 class Section extends Component<SectionProps, { failure?: string }> {
   static getDerivedStateFromError = (error: unknown) => ({ failure: describeErrorMessage(error) })
 
@@ -126,7 +126,7 @@ const outcomes = [
   { value: Fail, label: 'Fail' },
 ]
 
-/** The survey that follows each ride, whatever the ride was like. */
+/** Forces the survey after each ride to this outcome, whatever the ride was like. */
 const ForcedClassification = observer(() => {
   const [forced, force] = useMemberSetting(MemberSettingKey.OverrideClassification)
   return (

@@ -17,12 +17,12 @@ import { Buttons } from './dev-tools'
 
 interface Found {
   ride: FinishedRide
-  /** Null when the ride has none. */
+  /** Name of the ride; null if it has none. */
   name: string | null
   date: string
 }
 
-/** Shows the steps after any ride that was recorded, as a preview that stores nothing. */
+/** Previews the steps after any recorded ride. Nothing is stored. */
 export const PostWorkoutTools = observer(() => {
   const { cyclingActivities } = useService(AppDbContext)
   const { timezoneId } = useService(MemberService)
@@ -69,7 +69,7 @@ export const PostWorkoutTools = observer(() => {
         </Paragraph>
       )}
       {found?.name ? (
-        // The FTP is that of the ride with which a flow begins.
+        // A new `key` remounts the provider, which keeps the FTP of the ride that it was created with.
         <PostWorkoutFlowProvider key={found.ride.rideGuid} ride={found.ride}>
           <PostWorkoutFlowOverlay />
           <Start />

@@ -15,7 +15,7 @@ import { Heading } from '../../kit/text'
 import { RouteHistoryContext } from '../../kit/window-frame/routes'
 import { useServices } from '../../shell/use-view-model'
 
-/** Who rides together at the moment, with a way into each room. */
+/** Lists the group workouts that are going on, with a button to join each. */
 export const GroupWorkoutRooms = observer(() => {
   const services = useServices()
   const [list] = useState(() => services.get(RoomListStore))
@@ -124,5 +124,5 @@ const WorkoutLink = ({ id, children }: { id: number; children: ReactNode }) => (
 
 const useLinks = () => useServices().get(DesktopLinkProvider)
 
-/** Narrow enough for the smallest window. Long names of workouts take two lines. */
+/** Table narrow enough for the smallest window. Long names of workouts wrap to two lines. */
 const Rooms = kitElement(PlainTable)({ '& th, & td': { paddingInline: 8 } })

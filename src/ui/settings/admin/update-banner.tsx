@@ -6,7 +6,7 @@ import { oneLine } from '../../kit/text'
 import { AppUpdateService } from '../../shell/updates'
 import { useService } from '../../shell/use-view-model'
 
-/** Tells of a new version of the application while it's on its way, and installs it when it's here. */
+/** Tells that a new version of the application is being downloaded, and offers to install it when it's ready. */
 export const UpdateBanner = observer(() => {
   const { updateReady, updateAvailable, updateProgress, restartAndUpdate } = useService(AppUpdateService)
   if (updateReady)
@@ -31,7 +31,7 @@ export const UpdateBanner = observer(() => {
   )
 })
 
-/** From edge to edge, with what to do at the end. */
+/** Notice as wide as the window, with its button at the end. */
 const Bar = kitElement(InlineNotification)({ '& > * > div': { flex: 1, minWidth: 0 } })
 const Row = kitElement('span')({
   display: 'flex',

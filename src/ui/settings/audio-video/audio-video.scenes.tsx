@@ -15,7 +15,7 @@ const plugged = [
   testDevice('videoinput', 'Integrated Camera'),
 ]
 
-/** As loud as a voice, and always the same. */
+/** Simulated microphone with the constant level of a voice. */
 const speaking: MediaPlatform['readSpectrum'] = (_stream, _options, tell) => {
   tell(new Uint8Array(16).fill(60), 0)
   return () => {}
@@ -42,5 +42,5 @@ export const AudioAndVideo = () => <Devices devices={plugged} />
 
 export const WithoutDevices = () => <Devices devices={[]} />
 
-/** As wide as in the overlay. */
+/** Has the width of a page in the settings overlay. */
 const PageWidth = kitElement('div')({ width: 444, maxWidth: '100%' })

@@ -4,7 +4,7 @@ import { renderScene } from '../../kit/gallery/render-scene'
 import { InputSensitivityMeter } from './input-sensitivity'
 import { WithMedia } from './test-devices'
 
-test('A change of the level is green as far as it exceeds the sensitivity', async () => {
+test('The meter is green where a change of the level exceeds the sensitivity', async () => {
   const screen = await renderScene(() => {
     const [gain, change] = useState(30)
     return (

@@ -7,10 +7,10 @@ import { colorPalette } from '../../kit/tokens'
 import { useMemberSetting } from '../../shell/hooks'
 import { messages } from './messages'
 
-/** Also the greatest change that is shown. */
+/** Upper end of the slider for the sensitivity, and of the meter. */
 const mostSensitivity = 20
 
-/** Shows how much the microphone's level changes, green as far as that is more than the chosen sensitivity. */
+/** Shows how much the microphone's level changes, in green where the change exceeds the chosen sensitivity. */
 export function InputSensitivityMeter({ gain }: { gain: number }) {
   const [sensitivity, changeSensitivity] = useMemberSetting(DeviceSettingKey.NoiseGateThreshold)
   const [heard, hear] = useState({ gain, change: 0 })

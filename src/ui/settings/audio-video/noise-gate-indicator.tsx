@@ -3,14 +3,14 @@ import { colorPalette } from '../../kit/tokens'
 
 interface NoiseGateIndicatorProps {
   isEnabled: boolean
-  /** The gate keeps the microphone silent. */
+  /** The noise gate is closed, so the microphone is muted. */
   isGating: boolean
-  /** It has heard a voice and stays open for a while. */
+  /** The noise gate has heard a voice and stays open for a moment. */
   isHolding: boolean
   isMicrophoneOn: boolean
 }
 
-/** Shows administrators what the noise gate does. */
+/** Shows administrators the state of the noise gate. */
 export const NoiseGateIndicator = ({ isEnabled, isGating, isHolding, isMicrophoneOn }: NoiseGateIndicatorProps) =>
   isEnabled && (
     <Dot

@@ -20,7 +20,7 @@ async function open(given = testSettings()) {
   return { ...given, screen }
 }
 
-test('Members see how loud their microphone is, and test one thing at a time', async () => {
+test('Members see the level of their microphone, and can run one test at a time', async () => {
   const { screen } = await open()
   const microphone = screen.getByTestId('testMicButton')
   const speaker = screen.getByTestId('testSpeakerButton')
@@ -35,7 +35,7 @@ test('Members see how loud their microphone is, and test one thing at a time', a
   await expect.element(speaker).toBeDisabled()
 })
 
-test('A test that is started by keyboard is stopped by it, and keeps its place', async () => {
+test('A test started by keyboard can be stopped by it, and its button stays in place', async () => {
   const { screen } = await open()
   const press = async (name: string, next: string) => {
     const button = screen.getByRole('button', { name })
@@ -49,7 +49,7 @@ test('A test that is started by keyboard is stopped by it, and keeps its place',
   await press('Test Mic', 'Recording..')
 })
 
-test('Members hear what their microphone has heard', async () => {
+test('Members hear a recording of their microphone', async () => {
   const values = new Map<string, any>([
     ['audioInputId', 'default'],
     ['audioOutputId', 'default'],
@@ -69,7 +69,7 @@ test('Members hear what their microphone has heard', async () => {
   expect({ disabledButtons: tests.disabledButtons, failures }).toEqual({ disabledButtons: false, failures: [] })
 })
 
-test('A device, the volume and the noise gate are stored on this computer', async () => {
+test('Device, volume and noise gate are stored on this computer', async () => {
   const { screen, log, values } = await open(testSettings({ roles: [MemberRole.Admin] }))
   const microphone = screen.getByRole('combobox', { name: 'Microphone' })
   await expect.element(microphone).toBeEnabled()

@@ -24,7 +24,7 @@ import { SoundTests } from './sound-tests'
 
 const soundTests = one(SoundTests, [AudioVideoStreamManager, logger('AudioVideoStreamSettings')])
 
-/** The devices for group workouts, with tests. A choice counts at once, also in a ride. */
+/** Settings for the devices of group workouts, with tests. A choice applies at once, even during a ride. */
 export const AudioVideoSettingsPage = withScopedContainer(
   observer(() => {
     const { speakers, microphone, webcam } = useService(AudioVideoStreamManager)
@@ -94,7 +94,7 @@ interface TestButtonProps {
   label: string
   explanation: string
   isDisabled: boolean
-  /** With its own test. It keeps the keyboard meanwhile, which a disabled button would lose. */
+  /** True while this button's own test runs. The button keeps the focus then, which it would lose if it were disabled. */
   isBusy?: boolean
   onClick: () => void
 }
@@ -118,7 +118,7 @@ const TestButton = ({ testId, label, explanation, isDisabled, isBusy = false, on
   />
 )
 
-/** The last segment is lit from here on. */
+/** Level from which all segments of the meter are lit. */
 const loud = 100
 const segments = Array.from({ length: 13 }, (_, index) => (loud * (index + 1)) / 13)
 

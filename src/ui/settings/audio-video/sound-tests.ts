@@ -6,12 +6,12 @@ import type { MicLevelStore } from '../../../groupride/media/mic-level'
 import type { AudioVideoStreamManager } from '../../../groupride/media/stream-manager'
 import testSound from '../../kit/sounds/text.wav'
 
-/** How long the member speaks, and then listens, in milliseconds. */
+/** Milliseconds that the member's voice is recorded for, and then played. */
 const recordingTime = 3000
 
-/** Lets members hear their speakers and themselves, and measures the microphone while the page is shown. */
+/** Plays a test sound and a recording of the member, and measures the microphone while the page is shown. */
 export class SoundTests {
-  /** One test at a time. */
+  /** Disables all test buttons while a test runs. */
   disabledButtons = false
   playingTestAudio = false
   recordingTestAudio = false
@@ -34,7 +34,7 @@ export class SoundTests {
     })
   }
 
-  /** From 0 to 255. */
+  /** Microphone level from 0 to 255. */
   get micLevelBucket(): number {
     return this.analyser?.micLevelBucket ?? 0
   }
@@ -46,7 +46,7 @@ export class SoundTests {
     this.#whileShown.add(
       this.media.watchForMediaDeviceChanges('AudioVideoStreamSettings'),
       autorun(() => {
-        // Without a name it's the system's output.
+        // An empty id selects the system's default output.
         this.#player.setSinkId(speakers.activeId ?? '').catch((error) => this.log.log('The speakers could not be changed:', error))
       }),
       autorun(() => {
@@ -80,7 +80,7 @@ export class SoundTests {
     try {
       await this.#play(testSound, true)
     } catch (error) {
-      // It can be stopped before it sounds.
+      // An error after the test was stopped isn't logged: playback was interrupted on purpose.
       if (this.playingTestAudio) this.log.log('Error trying to play test audio', error)
       this.#show({ playingTestAudio: false, disabledButtons: false })
     }
@@ -121,7 +121,7 @@ export class SoundTests {
     const stopped = new Promise((resolve) => (recorder.onstop = resolve))
     recorder.start()
     await this.#wait()
-    // It stops by itself when the microphone goes.
+    // The recorder stops by itself when the microphone is disconnected.
     if (recorder.state !== 'inactive') recorder.stop()
     await stopped
     return new Blob(chunks, { type: 'audio/webm' })

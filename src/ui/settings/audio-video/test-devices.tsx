@@ -7,7 +7,7 @@ import { ServicesContext } from '../../shell/use-view-model'
 import { standIn } from '../devices/test-devices'
 import { testSettings } from '../test-settings'
 
-// For scenes and tests: what the audio and video page needs. Without a manager it uses the browser's devices.
+// Provides what the audio and video page needs, for scenes and tests. Without `manager` it uses the browser's devices.
 
 interface WithMediaProps {
   given?: ReturnType<typeof testSettings>

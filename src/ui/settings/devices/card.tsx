@@ -26,13 +26,13 @@ import { messages } from './messages'
 
 interface DeviceCardProps {
   device: DeviceViewModel
-  /** It's there to be calibrated, and shows a button for that in place of its values. */
+  /** Shows a button for calibration instead of the measured values. */
   calibrate?: boolean
-  /** Opens the device's settings or pairs it, as its state asks. */
+  /** Opens the settings of a connected device, or pairs the device. */
   onClick: () => void
 }
 
-/** One device of the list: what it is, how it's connected and what it measures. */
+/** Card of a device with its type, its connection and its measured values. */
 export const DeviceCard = observer(({ device, calibrate = false, onClick }: DeviceCardProps) => {
   const { current: member } = useService(MemberService)
   const { name, state, isConnected } = device
@@ -54,7 +54,7 @@ export const DeviceCard = observer(({ device, calibrate = false, onClick }: Devi
         </Identity>
         {calibrate ? <CalibrationPanel device={device} /> : <DevicePairButton device={device} member={member} pairButtonClick={onClick} />}
       </Frame>
-      {/* For the keyboard. Its clicks are the card's. */}
+      {/* Invisible button for the keyboard. Its clicks reach the card. */}
       {isConnected && !calibrate && <OpenButton type="button" aria-label={translate(messages.settingsOf, { name })} />}
     </Box>
   )
@@ -62,7 +62,7 @@ export const DeviceCard = observer(({ device, calibrate = false, onClick }: Devi
 
 interface DevicePairButtonProps {
   device: DeviceViewModel
-  /** Whose units to use. */
+  /** The member whose units are used. */
   member: { isMetric: boolean } | null
   pairButtonClick: () => void
 }
@@ -75,7 +75,7 @@ const statusTexts: Record<Status, string | undefined> = {
   [Status.Disconnected]: undefined,
 }
 
-/** Connects a device or stops trying, and shows what a connected one measures. */
+/** Pairs a device or cancels pairing. Shows the measured values once the device is connected. */
 export const DevicePairButton = observer(({ device, member, pairButtonClick }: DevicePairButtonProps) => {
   const connector = useService(DeviceConnector)
   const bus = useService(MessageBus)
@@ -83,7 +83,7 @@ export const DevicePairButton = observer(({ device, member, pairButtonClick }: D
   const text = statusTexts[state]
   const click = (event: MouseEvent<HTMLElement>) => {
     event.stopPropagation()
-    // The button goes, and the keyboard's way mustn't begin again at the top of the page. The card has a tabindex, too.
+    // This button disappears, so the card gets the focus. Otherwise the next Tab would start at the top of the page.
     event.currentTarget.closest<HTMLElement>('[tabindex]')?.focus()
     if (isWanted) return void connector.userWantsDeviceDisconnected(device)
     pairButtonClick()
@@ -127,7 +127,7 @@ const Box = kitElement('div')<{ state: Status }>(
   focusVisibleRing,
 )
 
-/** As large as the card. */
+/** Covers the whole card. */
 const OpenButton = kitElement(UnstyledButton)(
   { position: 'absolute', inset: 0, borderRadius: 2, background: 'transparent', pointerEvents: 'none' },
   focusVisibleRing,
@@ -146,7 +146,7 @@ const Frame = styled(Card, { shouldForwardProp: (name) => name !== 'state' })<{ 
 
 const pulse = keyframes({ '0%, 100%': { opacity: 0.8 }, '50%': { opacity: 0.2 } })
 
-/** The buttons below it stand still: somebody may want to press one. */
+/** Pulses while the device connects. The buttons below don't move, so that they can be pressed. */
 const Identity = kitElement('div')<{ isPulsing: boolean }>(
   ({ isPulsing }) => isPulsing && { animation: `${pulse} 1200ms ease-in-out infinite` },
 )
@@ -155,12 +155,12 @@ const TopRow = kitElement('div')({ display: 'flex', alignItems: 'center', gap: 8
 
 const Type = styled(Paragraph)({ display: 'flex', flex: 1, minWidth: 0 })
 
-/** What a button says already is for screen readers only. */
+/** Visible only on connected devices. Otherwise the button shows the same text, and this line is for screen readers. */
 const StatusLine = styled(Paragraph, { shouldForwardProp: (name) => name !== 'isOnButton' })<{ isOnButton: boolean }>(
   ({ isOnButton }) => isOnButton && visuallyHidden,
 )
 
 const Buttons = kitElement('div')({ display: 'flex', gap: 8 })
 
-/** High enough for wet fingers. */
+/** Button high enough for wet fingers. */
 const TallButton = styled(Button)({ minHeight: 44, flexShrink: 1, paddingInline: 12 })

@@ -3,7 +3,7 @@ import { useEffect } from 'react'
 import type { DeviceViewModel } from '../../../devices/model/device-view-model'
 import { useSidePanelService } from '../../kit/side-panel/side-panel-context'
 
-/** Closes the side panel once its device is no longer wanted. A lost link alone leaves it open. */
+/** Closes the side panel when the rider disconnects the device. A lost connection alone leaves it open. */
 export function useCloseWithDevice(device: DeviceViewModel) {
   const { closeSidePanel } = useSidePanelService()
   useEffect(

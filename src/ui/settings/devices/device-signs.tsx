@@ -19,13 +19,13 @@ const typeLabels: Partial<Record<SensorType, string>> = {
   [SensorType.SpeedCadence]: messages.speedCadenceSensor,
 }
 
-/** Nothing for a device that hasn't told yet what it is. */
+/** Name of the device's type. Undefined until the device has reported its type. */
 export function deviceTypeLabel({ isController, sensorType }: Pick<DeviceViewModel, 'isController' | 'sensorType'>): string | undefined {
   const label = isController ? messages.controller : typeLabels[sensorType]
   return label && translate(label)
 }
 
-/** What a device is, with the number by which riders tell two of them apart. Where there's little room, the number stays whole. */
+/** Type and number of a device. Riders tell two devices of one type apart by the number, so it's never truncated. */
 export const DeviceTypeLine = observer(({ device }: { device: DeviceViewModel }) => (
   <>
     <Label>{deviceTypeLabel(device)}</Label>
@@ -37,17 +37,17 @@ const Label = kitElement('span')(oneLine)
 
 const Id = kitElement('span')({ whiteSpace: 'pre' })
 
-/** Of whatever is there to be used. */
+/** Colour of connected devices and available transports. */
 export const connectedColor = (mode?: ThemeMode) => pickForMode({ light: 'green1', dark: 'green4' } as const, mode)
 
-/** What carries a device. Green while it's connected. */
+/** Icon for Bluetooth or ANT+, green while the device is connected. */
 export const TransportIcon = observer(({ device, size }: { device: DeviceViewModel; size: number }) => {
   const { mode } = currentTheme()
   const Sign = device.isAnt ? AntIcon : BluetoothIcon
   return <Sign title={device.isAnt ? 'ANT+' : 'Bluetooth'} size={size} color={device.isConnected ? connectedColor(mode) : 'grey9'} />
 })
 
-/** Of a connected device that tells it. Below 26 % it's time for new batteries. */
+/** Battery icon of a connected device that reports its level. Its colour warns below 26 %. */
 export const BatteryLevel = observer(({ device, size }: { device: DeviceViewModel; size: number }) => {
   const { batteryLevel, isConnected } = device
   const { mode } = currentTheme()

@@ -2,7 +2,7 @@ import { TrainerMode } from '../../../enums/devices'
 import { defineMessages } from '../../../members/locale/catalog'
 
 export const messages = defineMessages({
-  // The page
+  // Devices page
   devicesFound: '{count, plural, one {# Device Found} other {# Devices Found}}',
   noDevicesFound: 'No Devices Found',
   noSignal: 'No Wireless Signal Detected',
@@ -49,7 +49,7 @@ export const messages = defineMessages({
   deviceHelp: 'Device Help',
   bestPractices: 'Best Practices',
 
-  // Devices
+  // Types of devices
   controller: 'Controller',
   heartRateMonitor: 'Heart Rate Monitor',
   smartTrainer: 'Smart Trainer',
@@ -65,7 +65,7 @@ export const messages = defineMessages({
   disconnecting: 'Disconnecting...',
   cancel: 'Cancel',
 
-  // One device's settings
+  // Settings of a device
   deviceSettings: 'Device Settings',
   forgetDevice: 'Forget Device',
   edit: 'Edit',
@@ -73,7 +73,7 @@ export const messages = defineMessages({
   saveChange: 'Save Change',
   useCadenceOnly: 'Use Cadence Only',
 
-  // How a trainer is driven
+  // Trainer modes
   trainerMode: 'Trainer Mode',
   trainerModes:
     'Electronic trainers can be used in three different modes. GlimmerFenn will automatically display the modes that are supported by your trainer.',
@@ -104,7 +104,7 @@ export const messages = defineMessages({
     '.5 is the default and will work in most situations. Increase the setting if Power match does not react fast enough. Decrease the setting if Power match overshoots your targets.',
 })
 
-/** Of those that members can choose. */
+/** Names of the trainer modes that members can choose. */
 export const trainerModeNames: Partial<Record<TrainerMode, string>> = defineMessages({
   [TrainerMode.Erg]: 'Erg',
   [TrainerMode.Resistance]: 'Resistance',

@@ -41,7 +41,7 @@ test.each([
   [Status.Interrupted, []],
   [Status.Disconnecting, ['connect Strap']],
   [Status.Disconnected, ['connect Strap']],
-])('A click on a card in state %s connects the device, or opens its settings', async (state, calls) => {
+])('A click on a card in state %s connects the device or opens its settings', async (state, calls) => {
   const { screen, log } = await open([strap('Strap', state)])
   await screen.getByTestId('deviceCard').getByText('Strap').click()
   await expect.poll(() => screen.getByRole('dialog', { name: 'Device Settings' }).elements().length).toBe(calls.length ? 0 : 1)
@@ -49,7 +49,7 @@ test.each([
   expect(log).toEqual(['opened', ...calls, 'closed'])
 })
 
-test('By keyboard alone a rider pairs a device, gives up, and opens its settings', async () => {
+test('A rider can pair a device, cancel, and open its settings by keyboard alone', async () => {
   const device = strap('Strap', Status.Disconnected)
   const { screen, log } = await open([device])
   const card = screen.getByTestId('deviceCard')
@@ -71,7 +71,7 @@ test('By keyboard alone a rider pairs a device, gives up, and opens its settings
   await expect.element(screen.getByRole('dialog', { name: 'Device Settings' })).toBeInTheDocument()
 })
 
-test('What is in use comes first, and then what a ride needs most', async () => {
+test('Connected devices come first, then those that a ride needs most', async () => {
   const { screen } = await open([strap('Strap', Status.Disconnected), powerMeter(), trainer()], { ant: false })
   expect(
     screen
@@ -89,7 +89,7 @@ test('What is in use comes first, and then what a ride needs most', async () => 
 test.each([
   [[], { ant: false }, 'Searching for Devices'],
   [[trainer()], { ant: false, bluetooth: false }, 'No Wireless Signal Detected'],
-])('Without a card the page says why', async (devices, transports, headline) => {
+])('Without any device the page says why', async (devices, transports, headline) => {
   const { screen } = await open(devices, transports)
   await expect.element(screen.getByText(headline)).toBeVisible()
   expect(screen.getByTestId('deviceCard').elements()).toEqual([])

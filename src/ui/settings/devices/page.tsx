@@ -33,7 +33,7 @@ import { SimulatedDevicesPanel } from './simulated'
 import { AntPlusPanel, BluetoothPanel } from './transport-panels'
 import { WattloomStatusBar } from './wattloom'
 
-/** Where riders pair their trainer and sensors. */
+/** Page on which riders pair their trainer and sensors. */
 export const DevicesPage = observer(() => {
   const route = use(RouteHistoryContext)
   const deviceService = useService(DesktopDeviceService)
@@ -63,11 +63,11 @@ export const DevicesPage = observer(() => {
 })
 
 interface DeviceListProps {
-  /** Only connected devices, each with a button that calibrates it. */
+  /** Lists only connected devices, each with a button for calibration. */
   calibrate?: boolean
 }
 
-/** How many devices there are, and what can find them. */
+/** Shows the number of devices, and whether Bluetooth and ANT+ are on. */
 export const DevicesHeader = observer(({ calibrate = false }: DeviceListProps) => {
   const { discoveredDevices, antAvailable, bluetoothAvailable } = useService(DeviceDiscoveryModel)
   const { roles } = useService(MemberService)
@@ -117,7 +117,7 @@ const TransportButton = observer(({ testId, icon: Sign, isOn, text, panel }: Tra
   </SidePanelLink>
 ))
 
-/** All devices that were found, or why there are none. */
+/** Lists all discovered devices, or says why there are none. */
 export const DeviceList = observer(({ calibrate = false }: DeviceListProps) => {
   const { discoveredDevices, antAvailable, bluetoothAvailable } = useService(DeviceDiscoveryModel)
   const connector = useService(DeviceConnector)
@@ -158,7 +158,7 @@ export const DeviceList = observer(({ calibrate = false }: DeviceListProps) => {
 const canBeCalibrated = (device: DeviceViewModel) =>
   device.isConnected && (device.supportsSpindownCalibration || device.supportsZeroCalibration)
 
-/** For riders who miss a device. */
+/** Link to the help for riders whose device isn't found. */
 const HelpLine = observer(() => (
   <Help>
     <InformationIcon size={16} />
@@ -197,7 +197,7 @@ const Empty = kitElement('div')({ display: 'grid', placeContent: 'center', boxSi
 
 const Help = kitElement('div')({ display: 'flex', alignItems: 'center', justifyContent: 'center', gap: 8, paddingBottom: 12 })
 
-/** Three cards stand side by side in the smallest window. */
+/** Grid in which three cards fit side by side into the smallest window. */
 const Cards = kitElement('div')({
   display: 'flex',
   flexWrap: 'wrap',

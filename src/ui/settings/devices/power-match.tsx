@@ -25,7 +25,7 @@ const modes = [
   [PowerMatchMode.Disable, 'disable-power-match', messages.disablePowerMatch],
 ] as const
 
-/** How the trainer's power is matched to that of the power meter. */
+/** Settings for power match, which adjusts the trainer's power to that of the power meter. */
 export const PowerMatchSection = observer(({ device }: { device: DeviceViewModel }) => {
   const headingId = useId()
   const bus = useService(MessageBus)
@@ -61,10 +61,10 @@ export const PowerMatchSection = observer(({ device }: { device: DeviceViewModel
   )
 })
 
-/** What appears at the lower end of the panel would be out of sight. */
+/** Scrolls to a new element, which may have appeared below the panel's visible part. */
 const bringIntoView = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' })
 
-/** In watts. */
+/** Limits of the offset in watts. */
 const lowestOffset = -100
 const highestOffset = 200
 
@@ -73,7 +73,7 @@ function offsetOf(text: string): number | undefined {
   return text.trim() !== '' && Number.isInteger(watts) && watts >= lowestOffset && watts <= highestOffset ? watts : undefined
 }
 
-/** Takes a number when the rider leaves the field or presses Enter. */
+/** Field for the offset. Its value is applied when the rider leaves the field or presses Enter. */
 export const PowerMatchOffsetInput = observer(({ device }: { device: DeviceViewModel }) => {
   const [text, setText] = useState(`${device.powerMatchOffset}`)
   const watts = offsetOf(text)
@@ -106,7 +106,7 @@ export const PowerMatchOffsetInput = observer(({ device }: { device: DeviceViewM
   )
 })
 
-/** For the few whose trainer reacts too slowly or overshoots. */
+/** Advanced settings for trainers that react too slowly or overshoot. */
 export const PowerMatchAdvancedSettings = observer(({ device }: { device: DeviceViewModel }) => {
   const bus = useService(MessageBus)
   const [isOpen, setOpen] = useState(false)

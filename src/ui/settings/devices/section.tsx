@@ -8,12 +8,12 @@ interface SectionProps {
   heading: string
   headingId?: string
   testId?: string
-  /** What a sign beside the heading explains. */
+  /** Tooltip of the icon beside the heading. */
   info?: Pick<TooltipProps, 'ariaLabel' | 'title' | 'text' | 'children' | 'placement'>
   children?: ReactNode
 }
 
-/** A subject of a device's settings. A line ends it. */
+/** Section of a device's settings, with a line below it. */
 export const Section = ({ heading, headingId, testId, info, children }: SectionProps) => (
   <>
     <Content>
@@ -29,7 +29,7 @@ export const Section = ({ heading, headingId, testId, info, children }: SectionP
   </>
 )
 
-/** Explains something to whoever points at it, taps it or reaches it by keyboard. */
+/** Icon with a tooltip, which opens on hover, tap and keyboard focus. */
 export const InfoSign = (props: Omit<TooltipProps, 'toggleElement'>) => (
   <Tooltip
     large
@@ -46,5 +46,5 @@ const Content = kitElement('section')({ display: 'flex', flexDirection: 'column'
 
 const HeadingRow = kitElement('div')({ display: 'flex', alignItems: 'center', gap: 8 })
 
-/** With what the tooltip adds, wet fingers hit it. */
+/** Padding that makes the icon large enough for wet fingers, together with that of the tooltip. */
 const Sign = kitElement('span')({ display: 'flex', padding: 5 })

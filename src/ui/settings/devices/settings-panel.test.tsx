@@ -15,7 +15,7 @@ import { DeviceSettingsPanel } from './settings-panel'
 import { powerMeter, standIn, trainer, WithDevices } from './test-devices'
 
 const { innerWidth: usualWidth, innerHeight: usualHeight } = window
-/** The smallest window. */
+/** Sets the size of the smallest window. */
 beforeEach(() => page.viewport(960, 640))
 afterEach(() => page.viewport(usualWidth, usualHeight))
 
@@ -38,7 +38,7 @@ async function open(device: DeviceViewModel, { hasPowerMeterConnected = true } =
   return { screen, actions, radios }
 }
 
-test('The trainer is driven by the mode and the strength that the rider picks', async () => {
+test('The trainer gets the mode and the strength that the rider picks', async () => {
   const { screen, radios } = await open(trainer(), { hasPowerMeterConnected: false })
   expect(radios()).toEqual(['*Erg', 'Resistance', 'Standard'])
   await screen.getByRole('radio', { name: 'Resistance' }).click()
@@ -51,7 +51,7 @@ test('The trainer is driven by the mode and the strength that the rider picks', 
   expect(radios()).toEqual(['Erg', 'Resistance', '*Standard'])
 })
 
-test('A trainer that takes no mode offers none, and no power match', async () => {
+test('A trainer without modes shows neither modes nor power match', async () => {
   const device = found('Roller', { SupportedModes: [] })
   device.powerMatchChanged(PowerMatchMode.AutoV2)
   const { screen, radios } = await open(device)
@@ -59,7 +59,7 @@ test('A trainer that takes no mode offers none, and no power match', async () =>
   expect(radios()).toEqual([])
 })
 
-test('Only whole offsets in watts that make sense reach power match', async () => {
+test('Only whole watts within the limits are accepted as offset for power match', async () => {
   const device = trainer()
   device.powerMatchChanged(PowerMatchMode.Disable, 5)
   const { screen, actions } = await open(device)
@@ -81,7 +81,7 @@ test('Only whole offsets in watts that make sense reach power match', async () =
   })
 })
 
-test('A dragged sensitivity counts at once, and is told once', async () => {
+test('A dragged sensitivity applies at once, and is logged once', async () => {
   const device = trainer()
   device.powerMatchChanged(PowerMatchMode.AutoV2)
   const { screen, actions } = await open(device)
@@ -92,7 +92,7 @@ test('A dragged sensitivity counts at once, and is told once', async () => {
   await expect.poll(() => actions).toEqual([['PowerMatchResponsivenessChanged', { responsiveness: 0.8 }]])
 })
 
-test('A power meter is renamed, leaves its power to others, and is forgotten', async () => {
+test('A power meter can be renamed, set to cadence only, and forgotten', async () => {
   const device = powerMeter()
   const { screen, actions } = await open(device)
   await screen.getByText('Use Cadence Only').click()

@@ -31,13 +31,13 @@ import { DeviceNameEditor } from './name-editor'
 import { PowerMatchSection } from './power-match'
 import { TrainerModeSection } from './trainer-mode'
 
-/** All that a rider can set on a paired device. For a large side panel. */
+/** All settings of a paired device. For a large side panel. */
 export const DeviceSettingsPanel = observer(({ device }: { device: DeviceViewModel }) => {
   const { trackPageView } = use(ScreenServicesContext)
   const { current: member } = useService(MemberService)
   const { hasPowerMeterConnected } = useService(RideSensorData)
   const trainerModes = useService(TrainerModeConfigurationSession)
-  // Some trainers only measure.
+  // Trainers that only measure support no modes.
   const configuration = device.supportedTrainerModes.length > 0 ? trainerModes.getUserConfiguration(device) : null
   useEffect(() => trackPageView('device_settings'), [trackPageView])
   useCloseWithDevice(device)
@@ -74,7 +74,7 @@ export const DeviceSettingsPanel = observer(({ device }: { device: DeviceViewMod
   )
 })
 
-/** Which device it is, and how it's connected. */
+/** Shows the device's type, name and connection. */
 export const DeviceSummary = observer(({ device }: { device: DeviceViewModel }) => {
   const { name, isConnected } = device
   return (
@@ -101,7 +101,7 @@ export const DeviceSummary = observer(({ device }: { device: DeviceViewModel }) 
   )
 })
 
-/** For power meters whose power another device measures better. */
+/** Option for power meters to report only their cadence, for when another device measures power better. */
 const CadenceOnly = observer(({ device }: { device: DeviceViewModel }) => {
   const { useCadenceOnly: isOn } = device
   return (

@@ -11,7 +11,7 @@ import { renderScene } from '../../kit/gallery/render-scene'
 import { SimulatedDevicesPanel } from './simulated'
 import { WithDevices } from './test-devices'
 
-test('Devices are added, changed while others switch them, and deleted; each change is stored', async () => {
+test('Devices can be added, edited while their switch is used, and deleted; each change is stored', async () => {
   await page.viewport(960, 640)
   let stored: SimulatedDeviceConfig[] = []
   const settings = {
@@ -29,7 +29,7 @@ test('Devices are added, changed while others switch them, and deleted; each cha
   await press('Power')
   await screen.getByText('Power Meter').click()
   await screen.getByLabelText('Device Name').fill('Mine')
-  // Beside the editor.
+  // Uses the switch in the list of devices while the editor is open.
   await screen.getByTestId('deviceToggleUnChecked').click({ force: true })
   await screen.getByRole('spinbutton', { name: 'Power' }).fill('')
   expect(stored).toMatchObject([{ name: 'Mine', discovered: true, powerToReport: 0 }])

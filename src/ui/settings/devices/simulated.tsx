@@ -24,13 +24,13 @@ import { useService } from '../../shell/use-view-model'
 import { deviceTypeLabel } from './device-signs'
 import { Scrolling } from './help/help-text'
 
-// For those who try the application without a trainer. Like all tools for administrators it's in English only.
+// Simulated devices for trying the application without a trainer. In English only, like all tools for administrators.
 
 const { Cadence, HeartRate, Power, Speed, SpeedCadence, Trainer } = SensorType
 
 const besidePanel = { slideOutSide: 'left', size: 'medium' } as const
 
-/** The simulated devices of the member. For a medium side panel. */
+/** Lists the member's simulated devices. For a medium side panel. */
 export const SimulatedDevicesPanel = observer(() => {
   const manager = useService(SimulatedDeviceManager)
   return (
@@ -56,7 +56,7 @@ export const SimulatedDevicesPanel = observer(() => {
   )
 })
 
-/** Adds what tests need with one click. For a slide-out. */
+/** Buttons that add the devices which UI tests need. For a slide-out. */
 const UiTestShortcuts = observer(() => {
   const manager = useService(SimulatedDeviceManager)
   const { closeSlideOut } = useSidePanelService()
@@ -90,7 +90,7 @@ const SimulatedDeviceCard = observer(({ device }: { device: SimulatedBleDevice }
   const sidePanel = useSidePanelService()
   const { id, name, sensorType, discovered: isOn } = device.config
   const remove = () => {
-    // It may be the one in the editor.
+    // Closes the slide-out first, as it may be editing this device.
     sidePanel.closeSlideOut()
     void manager.removeDevice(id)
   }
@@ -135,17 +135,17 @@ const SimulatedDeviceCard = observer(({ device }: { device: SimulatedBleDevice }
 
 interface SimulatedDeviceEditorProps {
   device: SimulatedBleDevice
-  /** What the ride depends on stays as it is. */
+  /** Hides the fields that mustn't change during a ride. */
   isInWorkoutPlayer?: boolean
 }
 
-/** Changes what a simulated device is and shows, at once. For a slide-out, or in the workout player for a side panel. */
+/** Edits a simulated device. Changes apply at once. For a slide-out, or for a side panel in the workout player. */
 export const SimulatedDeviceEditor = observer(({ device, isInWorkoutPlayer = false }: SimulatedDeviceEditorProps) => {
   const manager = useService(SimulatedDeviceManager)
   const { closeSidePanel } = useSidePanelService()
   const { config } = device
   const { name, sensorType, supportsPower, supportsSpeed, supportsCadence, useErgFollow } = config
-  // Others change the device, too: it's switched off beside this panel, and follows its targets.
+  // Merges the change into the latest configuration: the list beside this panel and the trainer's targets change it, too.
   const change = (changes: Partial<SimulatedDeviceConfig>) => {
     device.loadConfig({ ...device.config, ...changes })
     void manager.save()
@@ -261,7 +261,7 @@ interface FigureProps {
   onChange: (value: number) => void
 }
 
-/** An empty field stands for 0. */
+/** Number field. Empty input counts as 0. */
 const Figure = ({ value, onChange, ...props }: FigureProps) => (
   <TextInput
     {...props}

@@ -21,15 +21,15 @@ import type { NavigationStore } from '../../kit/side-panel/navigation-store'
 import { WithStore } from '../../kit/side-panel/test-side-panel'
 import { ServicesContext } from '../../shell/use-view-model'
 
-// For scenes and tests: devices that measure what they are told, and the services that the screens about them need.
+// Devices with given readings for scenes and tests, and stubs for the services that their screens need.
 
 const log = new TaggedLogger('', { log: () => {} })
 const nothing = async () => {}
 
-/** Takes the place of a service, with as much of it as its screen uses. */
+/** Creates a stub for a service, with only the members that a screen uses. */
 export const standIn = <T,>(under: Token<T>, parts: Partial<T>): Service => ready(parts as T, under)
 
-/** What isn't drawn asks the window's services. It finds these until another test or scene brings its own. */
+/** Registers stubs in the window's container, for code outside of components. They stay until another test or scene replaces them. */
 export function standInWindow(...services: readonly Service[]) {
   const window = getContainer()
   for (const { token } of services) if (window.isBound(token as never)) window.unbind(token as never)
@@ -40,9 +40,9 @@ interface WithDevicesProps {
   devices?: readonly DeviceViewModel[]
   bluetooth?: boolean
   ant?: boolean
-  /** Instead of those that are here. */
+  /** Replaces the default services. */
   services?: readonly Service[]
-  /** What's in the side panel from the start. */
+  /** Opens a side panel at the start. */
   open?: (panel: NavigationStore) => void
   children?: ReactNode
 }
@@ -80,7 +80,7 @@ export function WithDevices({ devices = [], bluetooth = true, ant = true, servic
   )
 }
 
-/** The sessions are real. What the devices do when they are asked, the scene says. */
+/** Real calibration sessions, whose commands call the given functions instead of a device. */
 export function calibrations(onRequest = () => {}, onCancel = () => {}): Service {
   const commands = { requestCalibration: async () => onRequest(), cancelCalibration: async () => onCancel() }
   const store = { isEnabled: false, getLastCalibration: async () => null, save: nothing }
@@ -88,7 +88,7 @@ export function calibrations(onRequest = () => {}, onCancel = () => {}): Service
   return ready(new CalibrationController(registry, commands, { addMessageHandler() {} }, store, systemClock, log), CalibrationController)
 }
 
-/** Connected, with readings. */
+/** A connected trainer with readings. */
 export const trainer = (name = 'Trainer 4711', state = Status.Connected) => {
   const { Erg, Resistance, Standard } = TrainerMode
   const device = found(name, { Name: name, State: state, SupportedModes: [Erg, Resistance, Standard] })

@@ -20,7 +20,7 @@ interface TrainerModeSectionProps {
   configuration: DeviceTrainerModeConfiguration
 }
 
-/** How the trainer is to be driven. It follows at once. */
+/** Settings for the trainer's mode. Changes apply at once. */
 export const TrainerModeSection = observer(({ device, configuration }: TrainerModeSectionProps) => {
   const headingId = useId()
   const { allowedTrainerModes, trainerMode } = configuration
@@ -111,15 +111,15 @@ const AboutTrainerModes = observer(() => (
   </>
 ))
 
-/** With half of the way to the next one, wet fingers hit it. */
+/** Radio button with a height that wet fingers can hit. */
 export const TallRadio = styled(Radio)({ minHeight: 36 })
 
-/** With a thumb for wet fingers. */
+/** Slider with a thumb that wet fingers can hit. */
 export const WideSlider = ({ style, ...props }: ComponentProps<typeof RangeSlider>) => (
   <RangeSlider level="default" style={{ '--range-thumb': '28px', ...style } as CSSProperties} {...props} />
 )
 
-/** Keeps its room in modes without a slider, so that nothing below jumps. */
+/** Row of the slider. It keeps its height in modes without a slider, so that nothing below moves. */
 const SliderRow = kitElement('div')({ display: 'flex', alignItems: 'center', gap: 16, height: 44 })
 
 export const SliderValue = styled(Paragraph)({ flexShrink: 0, minWidth: 48, fontVariantNumeric: 'tabular-nums', textAlign: 'end' })

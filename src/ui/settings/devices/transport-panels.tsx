@@ -15,7 +15,7 @@ import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
 import { useService } from '../../shell/use-view-model'
 import { messages } from './messages'
 
-/** What the computer needs for Bluetooth. */
+/** Explains what the computer needs for Bluetooth. */
 export const BluetoothPanel = observer(() => (
   <TransportPanel
     counted="bluetooth"
@@ -28,7 +28,7 @@ export const BluetoothPanel = observer(() => (
   />
 ))
 
-/** What the computer needs for ANT+. */
+/** Explains what the computer needs for ANT+. */
 export const AntPlusPanel = observer(() => (
   <TransportPanel
     counted="ant"
@@ -42,7 +42,7 @@ export const AntPlusPanel = observer(() => (
 ))
 
 interface TransportPanelProps {
-  /** Under this name its openings are counted. */
+  /** Name under which analytics counts each opening of the panel. */
   counted: string
   icon: ComponentType<IconProps>
   headline: string

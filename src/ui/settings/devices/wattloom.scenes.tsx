@@ -5,7 +5,7 @@ import { helpTexts, wattloomForm } from './test-catalogue'
 import { powerMeter, speedSensor, standIn, WithDevices } from './test-devices'
 import { WattloomScreen, WattloomStatusBar } from './wattloom'
 
-/** By their ids in the catalogue, 0 for none. */
+/** Opens the screen for a trainer's id in the catalogue; 0 means none. */
 const Opened = ({ trainer, hasSpeed = true }: { trainer: number; hasSpeed?: boolean }) => (
   <WithDevices
     devices={hasSpeed ? [speedSensor()] : []}
@@ -24,7 +24,7 @@ export const German = WithResistance
 
 const named = (name: string) => ({ name }) as Trainer
 
-/** In the smallest window. */
+/** Status bars in the smallest window. */
 export const StatusBars = () => (
   <Column style={{ width: 960, margin: -24, alignItems: 'stretch' }}>
     <WithDevices>

@@ -6,7 +6,7 @@ import { helpTexts, wattloomForm } from './test-catalogue'
 import { speedSensor, WithDevices } from './test-devices'
 import { WattloomScreen } from './wattloom'
 
-/** The smallest window. */
+/** Sets the size of the smallest window. */
 beforeEach(() => page.viewport(960, 640))
 
 async function open(trainerId: number, devices = [speedSensor()]) {
@@ -21,7 +21,7 @@ async function open(trainerId: number, devices = [speedSensor()]) {
   return { screen, save, toggle: screen.getByRole('switch'), panel: () => panel }
 }
 
-test('A rider chooses their trainer down to its resistance, and turns it off at once', async () => {
+test('A rider chooses their trainer and its resistance, and can turn the calculation off at once', async () => {
   const { screen, save, toggle } = await open(0)
   const button = screen.getByRole('button', { name: 'Save' })
   await toggle.click({ force: true })
@@ -36,7 +36,7 @@ test('A rider chooses their trainer down to its resistance, and turns it off at 
   await expect.poll(() => save.mock.calls.length).toBe(2)
 })
 
-test('What was not saved is gone with the panel', async () => {
+test('Unsaved choices are discarded when the panel closes', async () => {
   const { screen, save, toggle, panel } = await open(2)
   await expect.element(screen.getByLabelText('Trainer Model')).toHaveDisplayValue('Fluid Trainer')
   await screen.getByLabelText('Trainer Model').selectOptions('Fluid Trainer with Heavy Flywheel')
@@ -47,7 +47,7 @@ test('What was not saved is gone with the panel', async () => {
   expect(save).not.toHaveBeenCalled()
 })
 
-test('Without a speed sensor there is nothing to choose', async () => {
+test('Without a speed sensor nothing can be chosen', async () => {
   const { screen, toggle } = await open(8, [])
   await expect.element(screen.getByRole('alert')).toHaveTextContent('Speed sensor required.')
   await expect.element(toggle).toBeDisabled()

@@ -29,7 +29,7 @@ import { messages } from './messages'
 
 const productName = 'Wattloom™'
 
-/** For riders without a power meter: their trainer's power curve tells the power from the speed. For a medium side panel. */
+/** For riders without a power meter: calculates the power from the speed and the power curve of their trainer. For a medium side panel. */
 export const WattloomScreen = observer(() => {
   const { openSidePanel } = useSidePanelService()
   const help = useHelp()
@@ -139,10 +139,10 @@ const WattloomOptions = observer(() => {
 interface TrainerSelectProps {
   id: string
   label: string
-  /** The first entry, for no choice. */
+  /** Label of the first option, which stands for no choice. */
   nothing: string
   options: readonly TrainerOption[]
-  /** 0 for none. */
+  /** Id of the chosen option; 0 means none. */
   value: number
   isDisabled?: boolean
   onChange: (id: number) => void
@@ -162,7 +162,9 @@ const TrainerSelect = observer(({ label, nothing, options, value, onChange, ...p
   />
 ))
 
-/** The lower edge of the devices page: the power from speed while nothing measures it, or the way to turn it on. */
+/**
+ * Bar at the lower edge of the devices page. Shows the power calculated from speed while no device measures it, or offers to turn that on.
+ */
 export const WattloomStatusBar = observer(() => {
   const { openSidePanel } = useSidePanelService()
   const { hasPowerDeviceConnected: hasPowerDevice } = useService(DeviceDiscoveryModel)

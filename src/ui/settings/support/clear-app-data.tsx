@@ -16,7 +16,7 @@ import { BackFooter } from '../devices/help/back-footer'
 import { Scrolling } from '../devices/help/help-text'
 import { messages } from './messages'
 
-/** Explains what will be gone before it's asked for. For a large side panel. */
+/** Explains which data will be deleted, before the member confirms. For a large side panel. */
 export const ClearAppDataPanel = observer(({ back }: { back: PanelContent }) => {
   usePageView('clear_app_data')
   const modals = useService(ModalService)
@@ -49,7 +49,7 @@ export const ClearAppDataPanel = observer(({ back }: { back: PanelContent }) => 
   )
 })
 
-/** The content of the dialog that does it. Once begun, it ends with a restart, or says why not. */
+/** Dialog that deletes the data. Once started, it ends with a restart or with an error message. */
 export const ClearAppDataProgress = observer(() => {
   const modals = useService(ModalService)
   const backup = useService(AppDataBackupState)

@@ -29,7 +29,7 @@ import { ReleaseNotesView } from './release-notes-view'
 
 const large: PanelConfig = { size: 'large' }
 
-/** All ways to help, in the side panel. */
+/** Overview of all ways to get help, in the side panel. */
 export const SupportPage = observer(() => {
   usePageView('support')
   const links = useService(DesktopLinkProvider)

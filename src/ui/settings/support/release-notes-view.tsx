@@ -12,7 +12,7 @@ import { useService } from '../../shell/use-view-model'
 import { messages } from './messages'
 import { releaseNotes } from './release-notes'
 
-/** The content of a dialog. */
+/** Content of the dialog with the release notes. */
 export const ReleaseNotesView = observer(() => {
   usePageView('release_notes')
   const { isWindows } = useService(SystemInfoProvider)

@@ -1,9 +1,9 @@
 interface ReleaseNote {
-  /** Four numbers with dots between them. */
+  /** Version of four numbers separated by dots. */
   version: string
-  /** The day of the release, "YYYY-MM-DD". */
+  /** Date of the release as "YYYY-MM-DD". */
   date: string
-  /** One change each, in a short sentence for members. */
+  /** Each note describes one change for members, in a short sentence. */
   notes: readonly string[]
 }
 
@@ -17,5 +17,5 @@ const firstVersion: ReleaseNote = {
   ],
 }
 
-/** What has changed for members on each system, newest first. */
+/** Release notes by system, newest first. */
 export const releaseNotes: Record<'windows' | 'others', readonly ReleaseNote[]> = { windows: [firstVersion], others: [firstVersion] }

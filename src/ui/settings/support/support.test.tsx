@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser'
 import { renderScene } from '../../kit/gallery/render-scene'
 import { BeforeClearing, Clearing, NotCleared, Page } from './support.scenes'
 
-test('What opens from the support page leads back to it, by keyboard alone', async () => {
+test('Pages opened from the support page lead back to it, by keyboard alone', async () => {
   const screen = await renderScene(Page)
   const press = async (name: RegExp) => {
     const button = screen.getByRole('button', { name })
@@ -25,7 +25,7 @@ test('What opens from the support page leads back to it, by keyboard alone', asy
   }
 })
 
-test('Data is cleared only after another question, which can be left until it begins', async () => {
+test('Data is deleted only after a confirmation, which can be cancelled until then', async () => {
   const before = await renderScene(BeforeClearing)
   await before.getByTestId('clearAppData').click()
   await before.getByTestId('modalSecondaryButton').click()

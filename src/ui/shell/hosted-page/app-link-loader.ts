@@ -8,10 +8,10 @@ import type { RouteHistory } from '../../kit/window-frame/route-history'
 
 const playerPath = 'workoutPlayer/'
 
-/** Follows the links by which other programs open the application. During a ride they do nothing. */
+/** Opens the links by which other programs start the application. During a ride they are ignored. */
 export class AppLinkLoader {
   rideLoaded = false
-  /** Where a link leads that came while the welcome screen was there. That goes on to it. */
+  /** Target of a link that arrived while the welcome screen was open, which opens it at the end. */
   deferredPath: string | undefined
 
   constructor(
@@ -36,7 +36,7 @@ export class AppLinkLoader {
     this.deferredPath = undefined
   }
 
-  /** `path` is the link without its scheme, like "workoutPlayer/123?plannedActivityId=9". */
+  /** Opens a link. `path` has no scheme, for example "workoutPlayer/123?plannedActivityId=9". */
   loadPath(path: string) {
     if (this.rideLoaded) return
     const { pathname } = this.route.location
@@ -45,12 +45,12 @@ export class AppLinkLoader {
     if (pathname.includes('welcome')) this.deferredPath = target
     else if (isRide && this.webOnline.isOnline && pathname.startsWith('/webview/')) return this.publishLoadWorkoutMessage(path)
     else if (isRide && !this.webOnline.isOnline) this.route.push(target)
-    // Whoever hears of the link with us may still look at where the window is.
+    // Navigates later, because other subscribers of the same message may still read the current location.
     else this.clock.after(0, () => this.route.push(target))
     void this.messageBus.publish(trackedAction('LoadFromWeb', path))
   }
 
-  /** As when the hosted page asks for the ride. */
+  /** Publishes the same message as the hosted page does to open a ride. */
   publishLoadWorkoutMessage(path: string) {
     const [, id, query] = /^workoutPlayer\/(\d+)[^?]*(.*)$/s.exec(path) ?? []
     if (!id) return console.warn('Invalid workout player path format:', path)
@@ -65,7 +65,7 @@ export class AppLinkLoader {
   }
 }
 
-/** What follows a workout's number and isn't a query is left out. */
+/** Address of the player for a link. Anything between the workout's number and the query is dropped. */
 function playerRoute(path: string) {
   const [, id, query] = /^workoutPlayer\/(\d+)(\?.*)?/s.exec(path) ?? []
   return `/workoutplayer/${id ? id + (query ?? '') : path.slice(playerPath.length)}`

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { keepFocus } from '../../../platform/main/keep-focus'
 
-test('Who was writing in a framed page goes on there when the dialog over it has closed', async () => {
+test('The focus returns to the text field of a framed page when the dialog over it has closed', async () => {
   const frame = document.createElement('iframe')
   frame.srcdoc = `<input><input><script>(${keepFocus})()</script>`
   const button = document.createElement('button')
@@ -21,7 +21,7 @@ test('Who was writing in a framed page goes on there when the dialog over it has
     cover(false)
     await expect.poll(() => page.activeElement).toBe(field)
   }
-  // The page itself took the focus away before.
+  // Simulates a page that has removed the focus by itself before the dialog opens.
   field.blur()
   await new Promise((passed) => setTimeout(passed, 350))
   cover(true)

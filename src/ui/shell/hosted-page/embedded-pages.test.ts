@@ -12,7 +12,7 @@ test.each<[EmbeddedPage, string, string | undefined, boolean]>([
   expect(AppRoutes.pathMatchesPage(page, search, pathname)).toBe(matches),
 )
 
-test('The list of all workouts is a page of its own', () => {
+test('The list of all workouts is a separate page', () => {
   const paths = ['/app/workouts/list', '/app/workouts/list/climbing', '/app/workouts/listed', undefined]
   expect(paths.map((path) => AppRoutes.normalizePage('workouts', path))).toEqual([
     'browse-workouts',

@@ -1,6 +1,6 @@
 import type { RouteLocation } from '../../kit/window-frame/route-history'
 
-/** The pages of the web application that the main window shows as its own. Both sides know them by these names. */
+/** Pages of the web application that the main window shows as its own, by the names that both sides use. */
 export const EmbeddedPage = {
   Calendar: 'calendar',
   Career: 'career',
@@ -19,7 +19,7 @@ export type EmbeddedPage = (typeof EmbeddedPage)[keyof typeof EmbeddedPage]
 
 export const careerHealthSearch = '/health'
 
-/** ":username" stands for whatever the member is called. */
+/** Paths of the pages in the web application, which replaces ":username" by the member's name. */
 const paths: Record<EmbeddedPage, (search: string) => string> = {
   career: (search) => `/app/career/:username${search}`,
   calendar: (search) => `/app/calendar/:username${search}`,
@@ -34,15 +34,15 @@ const paths: Record<EmbeddedPage, (search: string) => string> = {
   'post-workout': () => '/app/post-workout-survey',
 }
 
-/** Where the web application has its pages. */
+/** Compares and normalises addresses of the web application. */
 export const AppRoutes = {
-  /** The list of all workouts is a page of its own here, which the web application doesn't tell apart. */
+  /** Treats the list of all workouts as a separate page. In the web application it's a part of "workouts". */
   normalizePage(page: EmbeddedPage, pathname: string | undefined): EmbeddedPage {
     const isList = page === EmbeddedPage.Workouts && /^\/app\/workouts\/list(\/|$)/.test(pathname ?? '')
     return isList ? EmbeddedPage.BrowseWorkouts : page
   },
 
-  /** `search` is what follows the page's own path, such as "/health". */
+  /** Whether `pathname` is the page's path followed by `search`, such as "/health". */
   pathMatchesPage(page: EmbeddedPage, search: string, pathname: string | undefined): boolean {
     if (search && !search.startsWith('/')) return false
     const wanted = piecesOf(paths[page](search))
@@ -51,21 +51,24 @@ export const AppRoutes = {
   },
 }
 
-/** Whether the window shows a page of the web application, or what stands in for it without a connection. */
+/** Whether the window shows a page of the web application, or the screen that replaces it when offline. */
 export const isAtPages = (pathname: string): boolean =>
   ['/webview', '/offline-view', '/account-offline'].some((path) => pathname.startsWith(path))
 
-/** What follows the page in the address of a screen: "/health?week=3" in "/webview/career/health?week=3". */
+/** Returns the part of a screen's address after the page's name: "/health?week=3" in "/webview/career/health?week=3". */
 export function partIn({ pathname, search }: Pick<RouteLocation, 'pathname' | 'search'>): string {
   const below = pathname.split('/').slice(3).join('/')
   return (below && `/${below}`) + search
 }
 
-/** Writes a part as the page is asked for it: a query as it is, a path as one parameter, escaped once more for the page's own router. */
+/**
+ * Encodes a part of an address for the hosted page. A query stays as it is; a path becomes one parameter, escaped twice because the page's
+ * router decodes it again.
+ */
 export const searchOf = (part: string): string =>
   part.startsWith('/') ? `${new URLSearchParams({ subPage: encodeURIComponent(part.slice(1)) })}` : part
 
-/** The reverse of `searchOf`. The navigation asks for paths such as "/settings" as they are. */
+/** Reverses `searchOf`. Paths such as "/settings", which the navigation passes, stay as they are. */
 export function partOf(search = ''): string {
   const below = search.startsWith('subPage=') && new URLSearchParams(search).get('subPage')
   return below ? `/${decodeURIComponent(below)}` : search

@@ -7,7 +7,7 @@ import { standIn, WithDevices } from '../../settings/devices/test-devices'
 import { HostedPage } from './hosted-page'
 import { WebViewService } from './web-view-service'
 
-test('Once the page is hidden, the keys belong to the window again', async ({ signal }) => {
+test('When the page is hidden, keys reach the window again', async ({ signal }) => {
   const route = new RouteHistory('/webview/workouts')
   const { container } = await renderScene(() => (
     <RouteHistoryContext value={route}>

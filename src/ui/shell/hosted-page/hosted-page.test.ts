@@ -18,7 +18,7 @@ let clock: TestClock
 let route: RouteHistory
 let online: { isOnline: boolean; init(): void; refresh(): Promise<boolean> }
 let service: WebViewService
-/** What the host is asked for. */
+/** Messages to the host of the page. */
 let asked: HostedPageMessage[]
 let opened: unknown[]
 let memberSyncs: number
@@ -47,7 +47,7 @@ beforeEach(() => {
 const tell = (data: HostedPageMessage) => bus.publish({ type: MessageType.WebViewMessage, data })
 const address = () => route.location.pathname + route.location.search
 
-test('The page is loaded signed in, and told only of what changes', async () => {
+test('The page is loaded with the member signed in, and gets a message only when something changes', async () => {
   await service.init()
   expect(asked).toEqual([{ msg: 'init', url: 'https://web.example/auth?path=/app/embedded/app/blank', authToken: 'token' }])
   await tell({ msg: 'ready-to-display', ready: true })
@@ -60,7 +60,7 @@ test('The page is loaded signed in, and told only of what changes', async () => 
   await tell({ msg: 'page-changed', page: 'calendar', pathname: '/app/calendar/jane', search: '' })
   service.changePage('calendar', '')
   expect(asked.map(({ msg }) => msg)).toEqual(['attach', 'page-change'])
-  // Its process has died. A click on the same entry is to bring it back.
+  // Simulates that the page's process has died. A click on the same entry should load it again.
   await tell({ msg: 'is-attached', value: false })
   asked.length = 0
   service.changePage('calendar', '')
@@ -78,7 +78,7 @@ test('The page is loaded signed in, and told only of what changes', async () => 
   expect({ msg: asked.at(-1)?.msg, page: service.page }).toEqual({ msg: 'detach', page: 'blank' })
 })
 
-test('What a member has changed on the account page is there as soon as they leave it, also for a ride', async () => {
+test('Changes on the account page are downloaded as soon as the member leaves it, also for a ride', async () => {
   await service.attachWebView('account', '/settings')
   service.changePage('account')
   expect(memberSyncs).toBe(0)
@@ -89,7 +89,7 @@ test('What a member has changed on the account page is there as soon as they lea
   expect(memberSyncs).toBe(2)
 })
 
-test('A page that did not load is tried again while it is wanted and the connection is there, a few times', async () => {
+test("A page that fails to load is retried a few times, while it's wanted and the computer is online", async () => {
   await service.init()
   await service.attachWebView('career', '')
   asked.length = 0
@@ -122,13 +122,13 @@ test.each<[WorkoutToLoad, string]>([
   expect(address()).toBe(target)
 })
 
-test('Addresses outside are handed over as they came, with the site to which a path belongs', async () => {
+test('External addresses are opened unchanged; a path gets the address of the web application', async () => {
   await service.init()
   await tell({ msg: 'open-external-url', info: { url: '/blog' } })
   expect(opened).toEqual([['/blog', 'https://web.example']])
 })
 
-test('A click on another page finds out that none can be reached, also when the present one stays silent', () => {
+test("A click on another page checks whether the web application can be reached, even if the present page doesn't answer", () => {
   const visit = new WebViewVm(service, online, route, log)
   visit.init('career', '')
   online.refresh = async () => runInAction(() => (online.isOnline = false))
@@ -137,7 +137,7 @@ test('A click on another page finds out that none can be reached, also when the 
   visit.dispose()
 })
 
-test('A visit ends at what stands in for the page when that goes away', async () => {
+test('A visit ends when the screen that replaces the page offline closes', async () => {
   const visit = new WebViewVm(service, online, route, log)
   visit.init('calendar', '')
   await tell({ msg: 'is-attached', value: true })
@@ -160,13 +160,13 @@ test.each([
   ['/webview/career/', '?x=1', '?x=1'],
   ['/webview/career/health', '', 'subPage=health'],
   ['/webview/plans/a b/c', '?x=1', 'subPage=a%2520b%252Fc%253Fx%253D1'],
-])('Of %s%s the page is told "%s", which leads back there', (pathname, search, told) => {
+])('The address %s%s is passed to the page as "%s", which leads back there', (pathname, search, told) => {
   const part = partIn({ pathname, search })
   expect(searchOf(part)).toBe(told)
   expect(partOf(told)).toBe(part)
 })
 
-test('Who follows a link gets the part that it names, unless the page is there or on its way', async () => {
+test('A link opens the part of the page that it names, unless that is already open or loading', async () => {
   const visit = new WebViewVm(service, online, route, log)
   await service.init()
   visit.init('account', '')
@@ -176,7 +176,7 @@ test('Who follows a link gets the part that it names, unless the page is there o
     return asked.splice(0).map((message) => 'search' in message && message.search)
   }
   expect([follow(''), follow('subPage=settings'), follow('subPage=settings')]).toEqual([[], ['subPage=settings'], []])
-  // A click in the navigation.
+  // Simulates a click in the navigation.
   service.changePage('account', '/sync')
   asked.length = 0
   expect(follow('subPage=sync')).toEqual([])

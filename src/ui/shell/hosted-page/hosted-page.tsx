@@ -15,7 +15,7 @@ import { WebViewService } from './web-view-service'
 
 const place = '--hosted-page'
 
-/** For the element over which the page lies. */
+/** Style for the element that the hosted page covers. The page's frame is positioned by this anchor. */
 export const hostedPagePlace: CSSObject = { anchorName: place }
 
 const texts: Record<EmbeddedPage, string | undefined> = {
@@ -32,31 +32,32 @@ const texts: Record<EmbeddedPage, string | undefined> = {
   blank: undefined,
 }
 
-/** As the navigation calls it. For observers. */
+/** Name of the page as in the navigation. Call it in observers, since it depends on the language. */
 export function nameOf(page: EmbeddedPage): string {
   const text = texts[page]
   return text ? translate(text) : 'GlimmerFenn'
 }
 
 /**
- * The frame of the web application's page. It stands in the window once, beside all screens: moved or removed, it would have to load
- * anew. So it comes to its place by the style sheet, and is only hidden, which keeps where the page was scrolled to.
+ * Frame with the web application's page. It's rendered once in the window, outside of all screens, because an iframe reloads when it's
+ * moved or removed. A style sheet positions it over the current screen. When it isn't needed it's only hidden, which keeps its scroll
+ * position.
  */
 export const HostedPage = observer(() => {
   const webView = useService(WebViewService)
   const isShown = use(RouteHistoryContext).location.pathname.startsWith('/webview/') && webView.isVisible
   const frame = useRef<HTMLIFrameElement>(null)
   useEffect(() => void webView.init(), [webView])
-  // At once, and not with the next drawing: what closes gives the focus back.
+  // Sets `inert` immediately instead of at the next render, because a closing dialog returns the focus at once.
   useEffect(() => autorun(() => frame.current && (frame.current.inert = coverage.isCovered)), [])
-  // Hidden, it would go on taking the keys: after "Load Workout", the space bar that starts the ride.
+  // Removes the focus from the hidden page. Otherwise it would still receive keys, such as the space bar that starts a ride.
   useEffect(() => void (isShown || frame.current?.blur()), [isShown])
   return (
     <Frame
       ref={frame}
       name={hostedFrameName}
       aria-label={nameOf(webView.page)}
-      // Without a way to the window's own page. Payments open windows that are ordinary pages.
+      // Doesn't allow the page to navigate the window itself. Payments open popups, which aren't sandboxed.
       sandbox="allow-downloads allow-forms allow-modals allow-popups allow-popups-to-escape-sandbox allow-same-origin allow-scripts"
       allow="clipboard-write; fullscreen; payment"
       style={{ visibility: isShown ? 'visible' : 'hidden' }}
@@ -64,7 +65,7 @@ export const HostedPage = observer(() => {
   )
 })
 
-/** Where its place is missing it keeps about the same size, so that the page needn't be laid out twice. */
+/** Keeps about the same size while no screen shows the page, so that the page needn't compute its layout twice. */
 const Frame = kitElement('iframe')({
   position: 'fixed',
   positionAnchor: place,

@@ -11,7 +11,7 @@ import { HostedPage } from './hosted-page'
 import { WebViewPage } from './web-view-page'
 import { WebViewService } from './web-view-service'
 
-test('Until a page has come, members see that it is on its way', async () => {
+test('Until the page has loaded, members see a loading indicator', async () => {
   const none = async () => {}
   const webView = observable({
     isVisible: false,

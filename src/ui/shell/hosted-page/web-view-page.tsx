@@ -16,7 +16,7 @@ import { WebViewVm } from './web-view-vm'
 
 const viewModel = one(WebViewVm, [WebViewService, WebOnlineService, given(routeHistory), logger('WebViewVm')])
 
-/** The place of the web application's page, for as long as that is to be seen. Until it's drawn, it shows that something comes. */
+/** Reserves the place of the web application's page while this screen is open. Shows a loading indicator until the page is ready. */
 export const WebViewPage = observer(({ page }: { page: EmbeddedPage }) => {
   const route = use(RouteHistoryContext)
   const search = searchOf(partIn(route.location))

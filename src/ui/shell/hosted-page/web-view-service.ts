@@ -14,22 +14,22 @@ import { openExternalUrl } from '../../kit/links'
 import type { RouteHistory } from '../../kit/window-frame/route-history'
 import { AppRoutes, EmbeddedPage, partOf } from './embedded-pages'
 
-/** Milliseconds that the page takes to draw itself after it has said that it's ready. */
+/** Milliseconds that the page needs to render after it has reported that it's ready. */
 const drawingTime = 50
-/** Milliseconds before each further try to load a page. Whoever still waits after the last one can click. */
+/** Milliseconds before each retry to load a page. After the last one, the member can click to try again. */
 const retryPauses = [1000, 2000, 4000, 8000, 16_000]
 
-/** Steers the web application's page in the main window, knows where it is, and does what it asks for. */
+/** Controls the web application's page in the main window, follows its address, and handles its requests. */
 export class WebViewService {
   readyToDisplay = false
-  /** The frame holds the page that was asked for. */
+  /** The frame has loaded the requested page. */
   isAttached = false
   page: EmbeddedPage = EmbeddedPage.Blank
-  /** As the page last told it, like "/app/career/ana". */
+  /** Path that the page has reported last, such as "/app/career/ana". */
   pathname: string | undefined
-  /** What follows the page's own address: a query or the rest of the path. */
+  /** The part after the page's own address: a query, or the rest of the path. */
   currentSearch: string | undefined
-  /** What the page was asked for and hasn't yet told of, like "/health". */
+  /** Part of the address that was requested and isn't reported by the page yet, such as "/health". */
   #awaitedPart: string | undefined
   #end = () => {}
   #retries = 0
@@ -54,14 +54,14 @@ export class WebViewService {
       currentSearch: observableRef,
       setReady: actionBound,
     })
-    // The page doesn't tell what the member changes there, such as units and weight. Rides go by them.
+    // Fetches the member when the account page closes: it doesn't report changes such as units and weight, which rides depend on.
     reaction(
       () => this.page === EmbeddedPage.Account,
       (isOpen) => isOpen || void syncService.syncMember(),
     )
   }
 
-  /** Until then the frame may be empty, or have the browser's own page that tells of an error. */
+  /** False while the frame may still be empty or show the browser's error page. */
   get isVisible() {
     return this.readyToDisplay && this.isAttached
   }
@@ -74,7 +74,7 @@ export class WebViewService {
     return this.links.authRedirectUrl('/app/embedded/app/blank')
   }
 
-  /** Loads the page, signed in. To be called once its frame is there. */
+  /** Loads the page with the member signed in. Call it once the frame is mounted. */
   async init() {
     this.#end()
     this.#end = this.messageBus.subscribe(MessageType.WebViewMessage, ({ data }) => this.#hear(data))
@@ -89,13 +89,13 @@ export class WebViewService {
     await this.#ask('attachWebView', { msg: 'attach', page, search })
   }
 
-  /** The page stays loaded, but has nothing to do. */
+  /** Tells the page that it's no longer needed. It stays loaded. */
   async detachWebView() {
     if (this.webOnline.isOnline) runInAction(() => (this.page = EmbeddedPage.Blank))
     await this.#ask('detachWebView', { msg: 'detach' })
   }
 
-  /** The next `attachWebView` loads it anew. */
+  /** Makes the next `attachWebView` load the page anew. */
   async invalidate() {
     await this.#ask('invalidate', { msg: 'invalidate' })
   }
@@ -114,11 +114,11 @@ export class WebViewService {
     this.#retries = 0
     this.#await(page, search)
     this.#tell({ msg: 'page-change', page, search })
-    // Without an answer from its site, the page may stay where it is and tell nothing.
+    // Checks the connection, because a page that can't reach its server may stay where it is and report nothing.
     void this.webOnline.refresh()
   }
 
-  /** Whether the page is at this address, or has been asked to go there. */
+  /** Whether the page is at this address or was already asked to go there. */
   shows(page: EmbeddedPage, search?: string): boolean {
     const part = partOf(search)
     if (page !== this.page) return false
@@ -178,7 +178,7 @@ export class WebViewService {
         const { page, pathname, search } = data
         this.log.log('page-changed', { page, pathname, search })
         runInAction(() => {
-          // It goes blank when the member leaves, and may tell so when they are already back.
+          // Ignores reports of a blank page: they may arrive late, after the member has returned to the page.
           if (page !== EmbeddedPage.Blank) {
             this.page = AppRoutes.normalizePage(page, pathname)
             this.currentSearch = search
@@ -190,7 +190,7 @@ export class WebViewService {
     }
   }
 
-  /** A connection that has only stumbled brings the page with the next try. Without one, another screen stands in for the page. */
+  /** Retries to load the page after a short interruption. When offline, another screen replaces the page. */
   async #loadAgain() {
     const isOnline = await this.webOnline.refresh()
     const pause = retryPauses[this.#retries]
@@ -215,7 +215,7 @@ export class WebViewService {
     void this.messageBus.publish({ type: MessageType.WebViewMessage, data })
   }
 
-  /** A page that takes long is no failure: it tells when it's ready. */
+  /** Sends a request to the page. A timeout is only logged, since a slow page reports by itself when it's ready. */
   async #ask(name: string, data: HostedPageMessage) {
     try {
       const wait = { timeout: 60, debugName: `${name}: the hosted page has not answered` }

@@ -7,7 +7,7 @@ import type { RouteHistory } from '../../kit/window-frame/route-history'
 import { EmbeddedPage, partOf } from './embedded-pages'
 import type { WebViewService } from './web-view-service'
 
-/** One visit to the web application's pages: brings the page, and leads to what there is without a connection when it can't. */
+/** One visit to the pages of the web application. Shows the page, or the screen that replaces it when it can't be reached. */
 export class WebViewVm {
   #visit = new DisposerBag()
 
@@ -36,7 +36,7 @@ export class WebViewVm {
     this.webView.detachWebView().catch((error) => this.log.logWithIndexing('detachWebView failed during teardown', describeError(error)))
   }
 
-  /** The page may have gone there by itself, or been asked by a link of the navigation. */
+  /** Changes the page, unless it's already there by its own navigation or by a link. */
   pageChange(page: EmbeddedPage, search?: string) {
     if (!this.webView.shows(page, search)) this.webView.changePage(page, search)
   }

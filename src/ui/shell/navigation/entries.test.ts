@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { EmbeddedPage } from '../hosted-page/embedded-pages'
 import { navigationEntries } from './entries'
 
-/** The parts of sections that are offered, and what is marked. Entries without a mark of their own go by their target. */
+/** Cases: which parts of sections are offered, and which entry is marked. Entries without `isActive` are marked by their target. */
 test.each<[path: string, EmbeddedPage, pathname: string, offered: string, marked: string]>([
   ['/webview/career', 'career', '/app/career/jane/health', 'career_health', 'career_health'],
   ['/webview/workouts', 'workouts', '/app/workouts', 'pedalpick workouts_category workouts_zone', 'workouts workouts_category'],
@@ -11,7 +11,7 @@ test.each<[path: string, EmbeddedPage, pathname: string, offered: string, marked
   ['/webview/browse-workouts', 'browse-workouts', '/app/workouts/list', '', 'workouts_list'],
   ['/webview/account', 'account', '/app/profile/sync', 'account_settings account_connections account_membership', 'account_connections'],
   ['/devices', 'blank', '/app/blank', '', ''],
-  // Without a connection the last page is still known.
+  // Offline, the last page is still known.
   ['/offline-view/browse-workouts', 'browse-workouts', '/app/workouts/list', '', 'workouts_list'],
   ['/devices', 'browse-workouts', '/app/workouts/list', '', ''],
   ['/devices', 'account', '/app/profile/sync', '', ''],

@@ -1,7 +1,7 @@
 import { AppRoutes, careerHealthSearch, EmbeddedPage, isAtPages } from '../hosted-page/embedded-pages'
 import { messages } from './messages'
 
-/** Where the window is. `page` and `pathname` are those of the web application's page, also after the member has left it. */
+/** Location of the window. `page` and `pathname` belong to the web application's page, and stay set after the member has left it. */
 export interface Whereabouts {
   path: string
   page: EmbeddedPage
@@ -16,17 +16,17 @@ export interface Offers {
 
 export interface NavigationEntry {
   text: string
-  /** Names it in the counts of clicks. */
+  /** Name by which analytics counts clicks on the entry. */
   click: string
   type?: 'secondary'
   page?: EmbeddedPage
   search?: string
   to?: string
-  /** Where missing, the link knows by its target. */
+  /** Whether the entry is marked. If it's missing, the link compares its target with the current address. */
   isActive?: boolean
 }
 
-/** What the navigation offers, from top to bottom. Parts of a section appear while the member is in it. */
+/** Returns the entries of the navigation from top to bottom. The parts of a section are included only while the member is in it. */
 export function navigationEntries({ path, page: lastPage, pathname = '' }: Whereabouts, offers: Offers): NavigationEntry[] {
   const page = isAtPages(path) ? lastPage : EmbeddedPage.Blank
   const isOnCareer = page === EmbeddedPage.Career

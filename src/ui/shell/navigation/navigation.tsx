@@ -31,7 +31,7 @@ import { navigationEntries } from './entries'
 import { messages } from './messages'
 import { SidenavItem, SidenavLink, SidenavRouteLink } from './sidenav-link'
 
-/** The column at the window's left edge. After a ride the web application asks how it was, and has the window for itself. */
+/** Column at the window's left edge. It's hidden while the web application shows its survey after a ride. */
 export const Navigation = observer(() => {
   const webView = useService(WebViewService)
   const settings = useService(MemberSettingService)
@@ -68,7 +68,7 @@ export const Navigation = observer(() => {
   )
 })
 
-/** Below the entries, on every screen. */
+/** Entries at the bottom of the navigation, shown on every screen. */
 export const SidenavFooter = observer(() => {
   const links = useService(DesktopLinkProvider)
   const { openSettings } = useService(SettingsNavigation)
@@ -83,7 +83,7 @@ export const SidenavFooter = observer(() => {
     openSidePanel(SupportPage)
   }
   const openAppSettings = (event: MouseEvent) => {
-    // What is open in the hosted page stays open under the settings.
+    // Stops the click, which would close dialogs and drawers of the hosted page. They stay open below the settings.
     event.stopPropagation()
     trackClick('settings')
     openSettings()
@@ -108,7 +108,7 @@ export const SidenavFooter = observer(() => {
   )
 })
 
-/** For administrators who try out pages of the web application. */
+/** Shows administrators the current page of the web application, for trying it with other roles. */
 const CurrentPage = observer(() => {
   const { page } = useService(WebViewService)
   const embeddedRoles = useService(EmbeddedRolesStore)
@@ -136,13 +136,13 @@ export function LogOutLink() {
 
 interface MaximizeOnDoubleClickProps {
   enabled: boolean
-  /** The ids of elements that count, beside the container's own. */
+  /** Ids of the elements that react to a double click, besides the container itself. */
   targetId: string | readonly string[]
   className?: string
   children?: ReactNode
 }
 
-/** As a title bar does where the system draws none there. */
+/** Maximises the window on a double click, as a title bar does. For systems that draw no title bar here. */
 export function MaximizeOnDoubleClick({ enabled, targetId, className, children }: MaximizeOnDoubleClickProps) {
   const targets = ['maximize-window', ...[targetId].flat()]
   const resize = ({ target }: MouseEvent) => {
@@ -155,7 +155,7 @@ export function MaximizeOnDoubleClick({ enabled, targetId, className, children }
   )
 }
 
-/** The hosted page shows a dialog over all of itself, beside which nothing is to be clicked. */
+/** True while the hosted page shows a dialog in full size. The navigation can't be clicked then. */
 function useFullScreenModal(): boolean {
   const [isOpen, setOpen] = useState(false)
   useEffect(() => machine.on(fullScreenModalChannel, (isOpen: boolean) => setOpen(isOpen)), [])
@@ -175,7 +175,7 @@ const Top = kitElement('div')({ flex: 1, minHeight: 0 })
 
 const LogoPlace = kitElement('div')({ display: 'flex', justifyContent: 'center', height: 15, margin: '24px 0' })
 
-/** Entries that are scrolled away fade under it. */
+/** Footer with a gradient, under which scrolled entries fade out. */
 const Footer = kitElement('div')({
   position: 'relative',
   padding: '4px 0 12px',

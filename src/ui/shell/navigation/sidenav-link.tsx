@@ -19,23 +19,23 @@ interface SidenavLook {
   text: string
   type?: LinkType
   icon?: ComponentType<IconProps>
-  /** The element's id. */
+  /** The id of the entry's element. */
   automationId?: string
 }
 
 interface SidenavLinkProps extends SidenavLook {
-  /** Of the web application. */
+  /** Page of the web application that the link opens. */
   page?: EmbeddedPage
-  /** What follows the page's address. */
+  /** Part of the address after the page's name. */
   search?: string
-  /** A screen of the window. */
+  /** Path of a screen in the window, for links that don't open a hosted page. */
   to?: string
-  /** It's marked while the window is there. Where missing, the target says so. */
+  /** Marks the entry. If it's missing, the entry is marked while its target is open. */
   isActive?: boolean
   onClick?: (event: MouseEvent<HTMLElement>) => void
 }
 
-/** Leads to a page of the web application or to a screen of the window. */
+/** Link to a page of the web application or to a screen of the window. */
 export const SidenavLink = observer(({ page, search = '', to, isActive, onClick, ...look }: SidenavLinkProps) => {
   const webView = useService(WebViewService)
   const route = use(RouteHistoryContext)
@@ -54,13 +54,13 @@ export const SidenavLink = observer(({ page, search = '', to, isActive, onClick,
 
 interface SidenavRouteLinkProps extends SidenavLook {
   to: string
-  /** What the screen is told. */
+  /** State of the new location, which the screen can read. */
   event?: RouteLocation['state']
-  /** Stays here if it prevents the default. */
+  /** Called before navigating. `preventDefault` stops that. */
   onClick?: (event: MouseEvent<HTMLElement>) => void
 }
 
-/** Leads to a screen of the window, with what that is to be told. */
+/** Link to a screen of the window, with a state for the new location. */
 export const SidenavRouteLink = observer(({ to, event: state, onClick, ...look }: SidenavRouteLinkProps) => {
   const route = use(RouteHistoryContext)
   const follow = (event: MouseEvent<HTMLElement>) => {
@@ -75,7 +75,7 @@ interface SidenavItemProps extends SidenavLook {
   onClick: (event: MouseEvent<HTMLElement>) => void
 }
 
-/** What all entries of the navigation look like. */
+/** Appearance of all entries in the navigation. */
 export const SidenavItem = observer(
   ({ text, type = 'primary', icon: ItemIcon, automationId, isActive = false, onClick }: SidenavItemProps) => (
     <Item
@@ -121,7 +121,7 @@ const Item = kitElement('a', 'look')<{ look: LinkType }>(
     fontFamily,
     textDecoration: 'none',
     overflowWrap: 'break-word',
-    // Japanese and Korean would be parted anywhere.
+    // Prevents line breaks within Japanese and Korean words.
     wordBreak: 'keep-all',
     cursor: 'pointer',
     userSelect: 'none',

@@ -15,7 +15,7 @@ import { useService } from '../use-view-model'
 import { messages } from './messages'
 import { useWayBack } from './way-back'
 
-/** What workouts go by can be changed without a connection, too. */
+/** Replaces the account page when offline, so that members can still change FTP and weight, on which workouts depend. */
 export const OfflineAccountPage = observer(() => {
   useWayBack(EmbeddedPage.Account)
   const { current } = useService(MemberService)
@@ -40,7 +40,7 @@ const Profile = observer(({ member }: { member: Member }) => {
           <Paragraph>{username}</Paragraph>
         </div>
       </Row>
-      {/* A new value makes a new field: it may have come from another computer, and the old text would take it back. */}
+      {/* A new `key` for each value resets the field when the value changes elsewhere. Otherwise the old text would overwrite it. */}
       <Row>
         <ProfileField
           key={`FTP ${ftp}`}
@@ -67,21 +67,21 @@ const Profile = observer(({ member }: { member: Member }) => {
 interface ProfileFieldProps {
   label: string
   step?: number
-  /** As it's stored, in the member's unit. */
+  /** The stored value, in the member's unit. */
   value: number | null
   read: (text: string) => number
   save: (value: number) => Promise<void>
   changed: DateTime | null
 }
 
-/** Saves what was typed when it's left. */
+/** Number field that saves its value when it loses the focus. */
 const ProfileField = observer(({ label, step, value, read, save, changed }: ProfileFieldProps) => {
   const [text, setText] = useState(String(value ?? ''))
   const leave = () => {
     const typed = read(text)
     const isPossible = typed >= 1 && typed <= 1000
     setText(String(isPossible ? typed : (value ?? '')))
-    // Compared as it's shown: pounds are rounded, and who only passes through the field changes nothing.
+    // Saves only if the displayed value has changed: pounds are rounded, so a field that only had the focus would change the weight.
     if (isPossible && typed !== value) save(typed).catch((error) => console.error(`Failed to save ${label} offline`, error))
   }
   return (

@@ -11,7 +11,7 @@ import { nameOf } from '../hosted-page/hosted-page'
 import { messages } from './messages'
 import { useWayBack } from './way-back'
 
-/** While the web application can't be reached, members can still ride what they have planned. */
+/** Replaces pages of the web application when they can't be reached, so that members can still ride their planned workouts. */
 export const OfflineNextWorkoutPage = observer(({ page }: { page: EmbeddedPage }) => {
   useWayBack(page)
   const next = useNextWorkout()

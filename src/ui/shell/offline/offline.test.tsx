@@ -25,7 +25,7 @@ async function show(path: string, page: ReactNode, fakes: ReturnType<typeof offl
   return { screen, address: () => route.location.pathname + route.location.search }
 }
 
-test("Without the web application today's workout can be ridden, and the page comes back by itself", async () => {
+test("Without the web application today's workout can be ridden, and the page returns by itself", async () => {
   const fakes = offlineServices({ days: [plannedFor()] })
   const page = <OfflineNextWorkoutPage page={EmbeddedPage.Calendar} />
   const { screen, address } = await show('/offline-view/calendar/week?day=3', page, fakes)
@@ -39,7 +39,7 @@ test("Without the web application today's workout can be ridden, and the page co
   expect(fakes.synced).toContain('all')
 })
 
-test('FTP and weight are saved when their field is left, if somebody changed them to what can be', async () => {
+test('FTP and weight are saved when their field loses the focus, if they were changed to a valid value', async () => {
   const fakes = offlineServices({ member: { isMetric: false } })
   const updateFtp = vi.spyOn(fakes.members, 'updateFtp')
   const update = vi.spyOn(fakes.members, 'update')
@@ -56,7 +56,7 @@ test('FTP and weight are saved when their field is left, if somebody changed the
     await expect.element(ftp).toHaveValue(shown)
   }
   expect(updateFtp.mock.calls).toEqual([[250, FtpChangeSource.ManualProfile]])
-  // Another computer has changed it, and the sync brings that while only the pages are away.
+  // Simulates a change on another computer, which arrives by sync while only the web application is offline.
   runInAction(() => (fakes.members.current.ftp = 260))
   await expect.element(ftp).toHaveValue(260)
   await userEvent.click(ftp)

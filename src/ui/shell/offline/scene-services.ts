@@ -28,19 +28,19 @@ import { WebViewService } from '../hosted-page/web-view-service'
 
 const today = DateTime.utc(2026, 6, 10)
 
-/** For scenes and tests: one planned workout, today if not said otherwise. */
+/** A calendar with one planned workout for scenes and tests, today by default. */
 export const plannedFor = (
   others: Parameters<typeof scenePlan>[0] = {},
   workout: Workout | null = sceneWorkout({ id: 2101, name: 'Before Work' }),
 ) => scenePlan({ id: 'day', name: 'Before Work', date: today, workoutId: 2101, ...others }, { workout })
 
-/** For scenes and tests: what the screens without a connection ask for. */
+/** Stubs for the services of the offline screens, for scenes and tests. */
 export function offlineServices({
   days = [] as PlannedActivity[],
   rides = [] as WorkoutRecord[],
   member = {},
   color = null as DayColor | null,
-  /** Only the pages of the web application are missing. */
+  /** Only the pages of the web application can't be reached. */
   isOnline = false,
   workouts = [] as Workout[],
   status = AdaptationsStatus.NoCheckRequired,

@@ -9,7 +9,7 @@ import { inStrip } from '../banner'
 import { useService } from '../use-view-model'
 import { messages } from './messages'
 
-/** Stands above the content for as long as the web service can't be reached. */
+/** Banner above the content while the web service can't be reached. */
 export const OfflineBanner = observer(() => {
   const { deviceIsOnline, isOnline } = useService(OnlineService)
   if (isOnline) return null
@@ -36,7 +36,7 @@ const explain = () =>
     },
   })
 
-/** A ride goes on without the service. */
+/** Hidden in the strip, because a ride goes on without the service. */
 const Bar = kitElement(InlineNotification)({ [inStrip]: { display: 'none' } })
 const Row = kitElement('span')({ display: 'flex', alignItems: 'center', justifyContent: 'center', gap: 12 })
 const LearnMore = kitElement(TextLink)({ textDecoration: 'underline' })

@@ -3,7 +3,7 @@ import { translate } from '../../../members/locale/catalog'
 import type { BasicModalContentProps } from '../../kit/modal/modal-content'
 import { messages } from './messages'
 
-/** Tells why nothing can be changed at the moment. */
+/** Content of the dialog that explains why nothing can be changed when offline. */
 export function offlineDialog({ deviceIsOnline }: Pick<OnlineService, 'deviceIsOnline'>, close: () => void): BasicModalContentProps {
   return {
     title: translate(deviceIsOnline ? messages.noService : messages.noNetwork),

@@ -8,7 +8,7 @@ import { standIn, standInWindow } from '../../settings/devices/test-devices'
 import { OfflineBanner } from './offline-banner'
 import { OnlineOnlyButton } from './online-only-button'
 
-test('Members read what is away, and nothing that needs it begins', async () => {
+test("Members are told what can't be reached, and actions that need it don't start", async () => {
   const online = observable({ isOnline: true, deviceIsOnline: true })
   standInWindow(standIn(OnlineService, online as any))
   const act = vi.fn()

@@ -7,10 +7,13 @@ import { offlineDialog } from './offline-dialog'
 export const openOfflineDialog = (online: OnlineService) =>
   modalStore.openModal({ basicModalProps: offlineDialog(online, modalStore.closeModal) })
 
-/** For what changes data at the web service. Fails with `OfflineWriteBlocked` when the member has read that it can't be reached. */
+/**
+ * Sends a request that changes data at the web service. If that can't be reached, the member is told, and the promise rejects with
+ * `OfflineWriteBlocked`.
+ */
 export const sendWhenOnline = <T>(request: () => Promise<T>): Promise<T> => getContainer().get(RequestSender).send(request)
 
-/** For what makes no sense offline. Answers whether it ran; otherwise the member reads why not. */
+/** Runs an action that makes no sense offline. Returns true if it ran; otherwise the member is told why not. */
 export function runIfOnline<Args extends unknown[]>(action: (...args: Args) => unknown, ...args: Args): boolean {
   const online = getContainer().get(OnlineService)
   if (online.isOnline) action(...args)

@@ -17,7 +17,7 @@ import { ServiceModal } from './service-modal'
 
 afterEach(() => i18n.activate(Locale.English))
 
-/** Two windows of the application, the main one and the one for its dialogs, which the test sees. */
+/** Opens two windows of the application: the main one, and the one for its dialogs, which the test renders. */
 async function openWindows() {
   const arrivals: ((parcel: unknown) => void)[] = []
   const sent: string[] = []
@@ -34,7 +34,7 @@ async function openWindows() {
   const main = open('main', 0)
   const openDetached = () => open('detachedModal', 1)
   const detached = openDetached()
-  /** What is to be seen of the window. */
+  /** Sizes of the window's visible part. */
   const boxes: { width: number }[] = []
   useMachine({ send: (_: string, box: { width: number }) => void boxes.push(box) } as any)
   const services = newContainer()
@@ -47,7 +47,7 @@ async function openWindows() {
   return { main, detached, openDetached, screen, sent, boxes, dialogs: new RiderDialogs(main) }
 }
 
-test('While the main window is a strip, the other one shows its dialogs, and their buttons act in the main window', async () => {
+test('While the main window is a strip, the other window shows its dialogs, and their buttons act in the main window', async () => {
   const { main, detached, screen, sent, boxes, dialogs } = await openWindows()
   const save = vi.fn(dialogs.closeModal.bind(dialogs))
   const cancel = vi.fn()
@@ -90,7 +90,7 @@ test('While the main window is a strip, the other one shows its dialogs, and the
   await expect.poll(() => boxes.at(-1)?.width).toBe(0)
 })
 
-test("A new FTP is accepted and discarded from there as well, in the member's language", async () => {
+test("A new FTP can be accepted and discarded there, too, in the member's language", async () => {
   const { main, screen, dialogs } = await openWindows()
   main.setPlayerMode(WindowDisplayMode.Minimal)
   const acceptNewFtp = vi.fn()
@@ -98,7 +98,7 @@ test("A new FTP is accepted and discarded from there as well, in the member's la
   const componentProps = { currentFtp: 200, suggestedFtp: 190, acceptNewFtp, rejectNewFtp }
   i18n.activate(Locale.German)
   dialogs.openModal({ component: NewFtpModal, componentProps, variant: 'fullscreen', isStatic: true, showCloseIcon: false })
-  // The other window has a language of its own.
+  // Sets another language in the dialog's window, which must use that of the main window.
   i18n.activate(Locale.English)
   await userEvent.click(screen.getByRole('button', { name: 'Übernehmen' }))
   await userEvent.click(screen.getByRole('button', { name: 'Verwerfen' }))
@@ -109,7 +109,7 @@ test("A new FTP is accepted and discarded from there as well, in the member's la
   await expect.element(screen.getByRole('dialog')).toHaveTextContent('Aktuelle FTP 200190 (-5%)')
 })
 
-test('When the page with a dialog dies, the next one shows it again', async () => {
+test('When the page with a dialog crashes, its replacement shows the dialog again', async () => {
   const { main, openDetached } = await openWindows()
   main.setPlayerMode(WindowDisplayMode.Minimal)
   const primaryAction = vi.fn(() => main.closeModal())
@@ -123,7 +123,7 @@ test('When the page with a dialog dies, the next one shows it again', async () =
   expect(last.showModal).toBe(false)
 })
 
-test('A dialog with a hint below its buttons needs no scroll bar', async () => {
+test('A dialog with a hint below its buttons has no scroll bar', async () => {
   const screen = await renderScene(Question)
   const { scrollHeight, clientHeight } = screen.getByRole('dialog').element()
   expect(scrollHeight).toBe(clientHeight)

@@ -6,11 +6,11 @@ import { WindowDisplayMode } from '../../../enums/windows'
 import { displayLanguage, i18n } from '../../../members/locale/catalog'
 import type { ButtonProps } from '../../kit/buttons'
 
-/** What a dialog shows. Its callbacks close it themselves. */
+/** Content of a dialog. Its callbacks have to close the dialog themselves. */
 export interface ModalConfig {
   title?: string
   text?: string
-  /** Only a name, as in `serviceModalComponents`, reaches the window for dialogs. */
+  /** Component to render. Only a name from `serviceModalComponents` can be sent to the window for dialogs. */
   component?: ComponentType<any> | string
   props?: object
   primaryActionText?: string
@@ -19,44 +19,44 @@ export interface ModalConfig {
   secondaryActionText?: string
   secondaryAction?: () => void
   secondaryButtonProps?: ButtonProps
-  /** A small link below the buttons. */
+  /** Text of a small link below the buttons. */
   cancelButtonText?: string
-  /** For that link and for the close button. */
+  /** Called by the small link and by the close button. */
   onClose?: () => void
   hasClose?: boolean
-  /** Escape, or a press beside the dialog, closes it as those do. */
+  /** Lets Escape and a click beside the dialog call `onClose`. */
   isDismissable?: boolean
-  /** Small print at the end. */
+  /** Small text at the bottom. */
   subText?: string
   isLoading?: boolean
   size?: 'medium' | 'large' | 'fullscreen' | 'fullscreen-opaque'
   className?: string
 }
 
-/** The dialog as it travels. Its callbacks stay behind. */
+/** A dialog's content as it's sent to another window, without its callbacks. */
 interface DetachedConfig extends ModalConfig {
-  /** In which its texts are, and those of its component are to be. */
+  /** Language of the texts, which the dialog's component should use, too. */
   locale: string
 }
 
 const source = 'ModalService'
 
 /**
- * Opens a window's dialogs. While the main window is only a strip, its dialogs are drawn in a window of their own, over the screen.
- * What is pressed there comes back to the callbacks here, so whoever opens a dialog needn't know where it stands.
+ * Opens the dialogs of a window. While the main window is a strip, its dialogs are shown in a separate window over the screen. Buttons
+ * pressed there call the callbacks in the main window, so callers needn't know where a dialog is shown.
  */
 export class ModalService {
-  /** This window draws the dialog. */
+  /** This window renders the dialog. */
   showModal = false
-  /** In the main window: the other one draws it. There: it belongs to the main window. */
+  /** In the main window: the separate window shows the dialog. In the separate window: the dialog belongs to the main window. */
   detachedModalShown = false
   config: ModalConfig = {}
-  /** Of the main window. */
+  /** Display mode of the main window. */
   mode = WindowDisplayMode.Normal
 
   constructor(
     private readonly messageBus: MessageBus,
-    /** This window's. */
+    /** Role of this window, such as "main". */
     private readonly role: string,
   ) {
     makeObservable(this, {
@@ -73,7 +73,7 @@ export class ModalService {
     if (role === 'detachedModal') {
       messageBus.subscribe(MessageType.ShowDetachedModal, ({ config }) => this.#openForMainWindow(config as DetachedConfig))
       messageBus.subscribe(MessageType.HideDetachedModal, this.closeModal)
-      // The page before this one may have died with a dialog, and somebody waits for its answer.
+      // Asks for an open dialog: the previous page may have crashed while showing one, and its caller still waits for an answer.
       this.#publish({ type: MessageType.AskDetachedModal })
     }
     if (role === 'main') {
@@ -100,7 +100,7 @@ export class ModalService {
     if (isElsewhere) this.#publish({ type: MessageType.HideDetachedModal, source })
   }
 
-  /** Changes the dialog that this window draws, but no copy in the other one. */
+  /** Changes the dialog in this window. A copy in the separate window stays as it is. */
   updateModalConfig(config: ModalConfig = {}) {
     this.config = config
   }

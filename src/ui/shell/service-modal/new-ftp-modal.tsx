@@ -15,26 +15,26 @@ import { messages } from './messages'
 import { ModalService } from './modal-service'
 
 interface FtpChange {
-  /** In watts, as the next one. */
+  /** The present FTP in watts. */
   currentFtp: number
   suggestedFtp: number
 }
 
 interface Answers {
-  /** Without them, the dialog's owner hears the presses, wherever it is. */
+  /** Called with the member's answer. If missing, the callbacks of the dialog's owner are called, even in another window. */
   acceptNewFtp?: () => void
   rejectNewFtp?: () => void
 }
 
 export interface NewFtpModalProps extends FtpChange, Answers {
-  /** In pixels. */
+  /** Heights of the dialog's parts in pixels. */
   heights?: { header: number; body: number; buttons: number }
   Header?: ComponentType<{ count: number }>
   Body?: ComponentType<FtpChange>
   Buttons?: ComponentType<Answers>
 }
 
-/** Celebrates what a test has shown, and asks whether it's to count from now on. */
+/** Presents the FTP that a test has found, and asks whether to use it from now on. */
 export function NewFtpModal({
   currentFtp,
   suggestedFtp,
@@ -77,7 +77,7 @@ export function NewFtpModal({
   )
 }
 
-/** Runs once, in milliseconds from the dialog's appearance. A rise is celebrated first. */
+/** Reveals the dialog's parts one after another, once. An increase is celebrated first. */
 function useFtpRevealSequence(currentFtp: number, suggestedFtp: number) {
   const [state, setState] = useState({ isHeaderShown: false, count: 0, hasConfetti: false, isChangeShown: false, areButtonsShown: false })
   // biome-ignore lint/correctness/useExhaustiveDependencies: it isn't repeated for other numbers.
@@ -122,7 +122,7 @@ export const SuggestedFtpValue = observer(({ currentFtp, suggestedFtp }: FtpChan
   </Baseline>
 ))
 
-/** "+2.5%", in the size of the text around it. */
+/** Change in percent such as "+2.5%", in the font size of the surrounding text. */
 export const ChangeInPercent = ({ currentFtp, suggestedFtp }: FtpChange) => {
   const change = Math.abs(percentChange(currentFtp, suggestedFtp))
   return (
@@ -145,7 +145,7 @@ export const NewFtpButtons = observer(({ acceptNewFtp, rejectNewFtp }: Answers) 
   )
 })
 
-/** So far the confetti flies. */
+/** Area in which the confetti flies. */
 const Party = kitElement('div')({ width: 'min(640px, 100%)', margin: 'auto' })
 const Column = kitElement('div')({ display: 'flex', flexDirection: 'column', alignItems: 'center', textAlign: 'center' })
 const Watts = kitElement(Heading)({ margin: '24px 0', fontSize: 54, lineHeight: 1, fontWeight: 600, fontVariantNumeric: 'tabular-nums' })

@@ -2,7 +2,7 @@ import type { NewFtpDialogProps, PlayerDialog, PlayerDialogs } from '../../../pl
 import type { ModalConfig, ModalService } from './modal-service'
 import { NewFtpModal } from './new-ftp-modal'
 
-/** Opens the player's dialogs where the rider sees them, also while the window is a strip. */
+/** Opens the player's dialogs where the rider sees them, even while the window is a strip. */
 export class RiderDialogs implements PlayerDialogs {
   #given: PlayerDialog | null = null
   #shown: ModalConfig | undefined

@@ -20,23 +20,23 @@ import { messages } from './messages'
 import { type ModalConfig, ModalService } from './modal-service'
 import { NewFtpModal } from './new-ftp-modal'
 
-/** In milliseconds. */
+/** Duration of the opening animation in milliseconds. */
 export const modalShowDurationMs = 150
 
-/** What a dialog can show in any window, by name. They take data only. */
+/** Components that a dialog can show in any window, by name. Their properties have to be plain data. */
 export const serviceModalComponents: Record<string, ComponentType<any>> = { NewFTP: NewFtpModal }
 
-/** Draws the dialog of the window's `ModalService`. Stands once in a window, after its content. */
+/** Renders the dialog of the window's `ModalService`. Use it once in a window, after the content. */
 export const ServiceModal = observer(() => {
   const { showModal, config, detachedModalShown, onCloseAction } = useService(ModalService)
   if (!showModal) return null
   const modal = <ShownModal {...config} isAlone={detachedModalShown} close={config.isDismissable ? onCloseAction : undefined} />
-  // Those have a dark ground in both themes.
+  // Full-screen dialogs have a dark background in both themes.
   return config.size?.startsWith('fullscreen') ? <SurfaceTheme mode={ThemeMode.Dark}>{modal}</SurfaceTheme> : modal
 })
 
 interface ShownModalProps extends ModalConfig {
-  /** Nothing else is in the window, which covers the screen. Only the dialog is to be seen of it. */
+  /** True in the separate window, which covers the screen and is transparent around the dialog. */
   isAlone: boolean
   close?: () => void
 }
@@ -64,7 +64,7 @@ const ShownModal = observer(({ isAlone, close, ...config }: ShownModalProps) => 
         aria-labelledby={title ? titleId : undefined}
         className={joinClassNames(config.className)}
         size={size}
-        // The hint stands in the padding. A negative margin would do that too, but leave something to scroll.
+        // Reduces the padding to make room for the hint. A negative margin would cause a scroll bar.
         style={subText ? { paddingBottom: 24 } : undefined}
       >
         {title && (
@@ -121,7 +121,7 @@ const ServiceModalLoadingCover = ({ color }: { color: 'grey2' | 'grey3' }) => (
 )
 
 interface Look {
-  /** The window shows nothing but the dialog. */
+  /** The dialog fills the whole window. */
   fillsWindow?: boolean
   overlay: CSSObject
   box?: CSSObject
@@ -129,7 +129,7 @@ interface Look {
 
 const dimmed = { background: 'rgba(21,21,21,0.5)' }
 const covered = { background: 'rgba(37,37,37,0.95)' }
-/** What celebrates its content flies all over it. */
+/** Box that fills the window, so that confetti can fly anywhere. */
 const wholeWindow: CSSObject = { width: '100%', height: '100%', display: 'grid', alignContent: 'center', boxShadow: 'none' }
 const looks: Record<'default' | NonNullable<ModalConfig['size']>, Look> = {
   default: { overlay: dimmed, box: { maxWidth: 504, padding: 56 } },
@@ -139,7 +139,7 @@ const looks: Record<'default' | NonNullable<ModalConfig['size']>, Look> = {
   'fullscreen-opaque': { fillsWindow: true, overlay: { background: colorPalette.grey3 }, box: wholeWindow },
 }
 
-/** A sender may name any other. */
+/** Falls back to the default for unknown sizes, which a message from another window may contain. */
 const lookOf = (size: ModalConfig['size']) => looks[size ?? 'default'] ?? looks.default
 
 const appear = keyframes({ from: { scale: 0.75 } })

@@ -10,7 +10,7 @@ import { AppRoute } from '../../kit/window-frame/routes'
 import { SignInPage } from './sign-in-page'
 import { SignInViewModel } from './sign-in-view-model'
 
-/** All that the login window shows. Once it's there, it tries the sign-in that was kept. */
+/** Content of the login window. On start it tries to sign in with the stored credentials. */
 export function LoginWindowRoot() {
   const services = getContainer()
   const login = services.get(MemberLoginService)

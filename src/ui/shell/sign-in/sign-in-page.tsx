@@ -32,7 +32,7 @@ export const SignInPage = observer((props: SignInPageProps) => {
   return <LoadingOverlay loadingMessages={props.viewModel.loadingMessages} />
 })
 
-/** False at first, until it's known whether a kept sign-in is tried. The form hasn't faded in by then. */
+/** Returns false until it's known whether a stored sign-in is tried. The form fades in only after that. */
 function useSettled() {
   const [isSettled, setSettled] = useState(false)
   useEffect(() => {
@@ -122,7 +122,7 @@ const SignInForm = observer(({ viewModel, links, systemInfo }: SignInPageProps) 
 
 const typedAsItIs = { autoComplete: 'off', autoCapitalize: 'none', spellCheck: false }
 
-/** Each part follows the language by itself, as nobody draws the dialog again. */
+/** Every part is an observer that follows the language, as the dialog itself isn't rendered again. */
 const unsupportedSystem = {
   isStatic: true,
   showCloseIcon: false,
@@ -136,7 +136,7 @@ const unsupportedSystem = {
 interface SiteLinkProps {
   id: string
   href: string
-  /** Under this name its clicks are counted. */
+  /** Name by which analytics counts clicks on the link. */
   counted: string
   children?: ReactNode
 }
@@ -150,7 +150,7 @@ const SiteLink = ({ id, href, counted, children }: SiteLinkProps) => {
   )
 }
 
-/** Wet fingers needn't aim: the link hears what is near, too. */
+/** Link with a larger click area than its text, for wet fingers. */
 const WideLink = styled(ExternalLink)({
   position: 'relative',
   fontWeight: 'bold',
@@ -159,7 +159,7 @@ const WideLink = styled(ExternalLink)({
 
 const Screen = kitElement('div')({ position: 'relative', flex: 1, display: 'flex', flexDirection: 'column', minHeight: 0 })
 
-/** Scrolls where the text is very large. */
+/** Scrolls if the text is very large. */
 const Content = kitElement('main')({
   position: 'relative',
   flex: 1,
@@ -183,10 +183,10 @@ const Column = kitElement('div')<{ delay: number }>(({ delay }) => ({
 
 const Form = kitElement('form')({ display: 'flex', flexDirection: 'column', gap: 16, width: '100%', marginBlock: '8px 16px' })
 
-/** There's room for two lines before there are any: the button mustn't move away under a finger. */
+/** Reserves two lines for the error, so that the button doesn't move when the error appears. */
 const ErrorLine = kitElement('div')({ display: 'flex', alignItems: 'center', gap: 12, minHeight: 48, paddingBlock: 8 })
 
-/** Dark enough to read on any part of the picture. */
+/** Panel that is dark enough to make text legible on any part of the picture. */
 const Panel = kitElement('div')({
   display: 'flex',
   flexDirection: 'column',

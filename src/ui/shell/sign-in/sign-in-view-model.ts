@@ -10,13 +10,13 @@ import { MainWindowError, type MemberLoginService } from '../../../members/login
 import { FormModel } from '../../kit/form-model'
 import { messages } from './messages'
 
-/** What the sign-in page shows of the member's attempts, and what they have typed. */
+/** Form and state of the sign-in page. */
 export class SignInViewModel extends FormModel {
   username = ''
   password = ''
-  /** Of the last attempt. The field may hold another by now. */
+  /** Password of the last attempt. The field may have changed since. */
   submittedPassword = ''
-  /** The main window is about to take this one's place. */
+  /** The main window is about to replace this one. */
   isMainWindowDrawn = false
 
   constructor(
@@ -37,13 +37,13 @@ export class SignInViewModel extends FormModel {
     messageBus.subscribe(MessageType.FirstRender, () => this.updateModel('isMainWindowDrawn', true))
   }
 
-  /** Leaves nothing of the former member, except their language: this is still their computer. */
+  /** Clears the input of the previous member. Their language stays, as it's probably still their computer. */
   init() {
     this.updateModel('username', '').updateModel('password', '').updateModel('submittedPassword', '')
     void this.language.refreshLanguage()
   }
 
-  /** The form can't be used: a member is signed in, or may be in a moment without it. */
+  /** Disables the form: a member is signed in, or a stored sign-in is being tried. */
   get isBusy(): boolean {
     return this.login.autoLoggingIn || this.login.isLoggedIn
   }
@@ -56,7 +56,7 @@ export class SignInViewModel extends FormModel {
     return this.username !== '' && this.password !== ''
   }
 
-  /** The web service knows only the first 256 characters of Unicode in passwords. */
+  /** The web service supports only the first 256 characters of Unicode in passwords. */
   get submittedPasswordIsUnsupported(): boolean {
     return /[^\0-\xff]/.test(this.submittedPassword)
   }
@@ -68,7 +68,7 @@ export class SignInViewModel extends FormModel {
     return error ? translate(this.#messageFor((error as Partial<HttpError>).status)) : ''
   }
 
-  /** What happens while a member signs in. At sign-out a window first shows what it showed when it was hidden, which must say nothing. */
+  /** Steps shown during sign-in. Empty once the main window is ready: after a sign-out, this window would briefly show its old content. */
   get loadingMessages(): string[] {
     const { signingIn, updatingCareer, settingUpCalendar } = messages
     return this.isMainWindowDrawn ? [] : [signingIn, updatingCareer, settingUpCalendar].map((message) => translate(message))

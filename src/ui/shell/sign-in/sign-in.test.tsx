@@ -27,7 +27,7 @@ async function open() {
   return { screen, login, online, logIn, refreshLanguage, bus, viewModel, button: screen.getByRole('button') }
 }
 
-test('A member signs in by keyboard alone, and once only', async () => {
+test("A member can sign in by keyboard alone, and a second Enter doesn't sign in again", async () => {
   const { screen, login, logIn, button, bus, refreshLanguage } = await open()
   await expect.element(screen.getByLabelText('Username/Email')).toHaveFocus()
   await userEvent.keyboard('ana{Enter}')
@@ -50,7 +50,7 @@ test('A member signs in by keyboard alone, and once only', async () => {
   await expect.element(screen.getByLabelText('Password')).toHaveValue('')
 })
 
-test('The line above the fields says what went wrong, in the language of the window', async () => {
+test('The line above the fields shows the error in the language of the window', async () => {
   const { screen, login, online, viewModel } = await open()
   const line = (password: string, error: unknown) => {
     viewModel.updateModel('submittedPassword', password)

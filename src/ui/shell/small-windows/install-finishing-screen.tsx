@@ -5,7 +5,7 @@ import { Loader } from '../../kit/spinner'
 import { Paragraph } from '../../kit/text'
 import { messages } from './messages'
 
-/** Tells that the database is being made ready. `type` is one of the main process's `InstallFinishingType`. */
+/** Tells that the database is being prepared. `type` is one of the main process's `InstallFinishingType`. */
 export const InstallFinishingScreen = observer(({ type }: { type: unknown }) => (
   <Middle>
     <Loader variant="dark" />

@@ -14,10 +14,10 @@ import { TourStepCard, type TourTarget } from './popover'
 const entry: TourTarget = { id: 'alternatesGuideTarget', caret: { position: 'bottom-right', offset: { top: -12, left: 190 } } }
 const duration: TourTarget = { id: 'workoutAlternatesDuration', caret: { position: 'bottom-right', offset: { left: 72 } } }
 
-/** In milliseconds. By then the panel has slid in and shows its workout. */
+/** Milliseconds until the panel has opened and shows its workout. */
 const panelTime = 450
 
-/** Leads from a workout's details to similar workouts, once. */
+/** Points once from a workout's details to similar workouts. */
 export const AlternatesGuide = observer(() => {
   const settings = useService(MemberSettingService)
   const route = use(RouteHistoryContext)
@@ -30,7 +30,7 @@ export const AlternatesGuide = observer(() => {
     const timer = setTimeout(() => setHasTarget(document.getElementById(entry.id) !== null), panelTime)
     return () => clearTimeout(timer)
   }, [])
-  // The card covers the window, so it also has to go when that can't be stored.
+  // Hides the card even if that can't be stored, because the card covers the window.
   const [isOver, setOver] = useState(false)
 
   if (!hasTarget || isOver || !settings.value(MemberSettingKey.ShowAlternatesGuide)) return null

@@ -12,7 +12,7 @@ import { useService } from '../use-view-model'
 import { messages } from './messages'
 import { TourStepCard, type TourTarget } from './popover'
 
-/** Shows riders around the group workout player, each time they enter it until they have seen all. */
+/** Tour of the group workout player. It starts each time the player opens, until the member has seen all steps. */
 export const GroupWorkoutTour = observer(() => {
   const { pathname } = use(RouteHistoryContext).location
   return pathname.includes('workoutplayer/group') && <Tour />
@@ -26,7 +26,7 @@ interface Step {
   target: TourTarget
 }
 
-/** Over the upper part of the rider's own picture. */
+/** Points at the upper part of the rider's own picture. */
 const ownPicture: TourTarget = { id: 'localAVCard', caret: { position: 'bottom-left', offset: { top: 100 }, display: false } }
 
 const steps: readonly Step[] = [
@@ -64,11 +64,11 @@ const steps: readonly Step[] = [
   { title: messages.rideTitle, text: messages.rideText, button: messages.letsRide, testId: 'stepSevenButton', target: ownPicture },
 ]
 
-/** 0 is the introduction, before the first of the steps. */
+/** The tour. Step 0 is the introduction, before the first entry of `steps`. */
 const Tour = observer(() => {
   const members = useService(MemberService)
   const [currentStep, setStep] = useState(0)
-  // A rider is rid of the tour also when that can't be stored.
+  // Ends the tour even if that can't be stored.
   const [isOver, setOver] = useState(false)
   const hide = (isHidden: boolean) => {
     setOver(isHidden)
@@ -89,7 +89,7 @@ const Tour = observer(() => {
 
   const card = useRef<HTMLDivElement>(null)
   const isFirstStep = currentStep === 1
-  // The next Tab reaches its button, which later steps share.
+  // Focuses the card at the first step, so that the next Tab reaches its button. Later steps keep the button and its focus.
   useEffect(() => {
     if (isFirstStep) card.current?.focus({ preventScroll: true })
   }, [isFirstStep])
@@ -129,7 +129,7 @@ const TourIntroCard = observer(({ onClick }: { onClick: () => void }) => (
   </Modal>
 ))
 
-/** For those who show the tour to others. Nothing happens while the space bar is held. */
+/** Keys for administrators who present the tour. They are ignored while the space bar is held. */
 function useAdministratorsKeys(actions: Record<string, () => void>) {
   const { isAdmin } = useService(MemberService).roles
   const press = useEffectEvent((event: KeyboardEvent) => {
@@ -151,12 +151,12 @@ function useAdministratorsKeys(actions: Record<string, () => void>) {
   }, [isAdmin])
 }
 
-/** Over the player, which can be used meanwhile, and under all dialogs. */
+/** Layer above the player, which stays usable, and below all dialogs. */
 const WholeWindow = kitElement('div')({
   position: 'fixed',
   inset: 0,
   zIndex: 9998,
   pointerEvents: 'none',
-  // The page of the devices takes the player's place during a ride, and has nothing to point at.
+  // Hidden while the devices page replaces the player during a ride, as the tour's targets are missing there.
   'body:has(#device-nav-header) &': { display: 'none' },
 })

@@ -52,7 +52,7 @@ async function start({ path = player, roles = [] as MemberRole[], hidden = false
 
 const introduction = 'Welcome to Group Workouts'
 
-test.each([true, false])('The tour leads through seven steps, and is over even if that can not be stored (can: %s)', async (canStore) => {
+test.each([true, false])("The tour has seven steps, and ends even if that can't be stored (can be stored: %s)", async (canStore) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const { screen, route, stored, click } = await start({ path: '/devices', canStore })
   expect(screen.getByRole('dialog').query()).toBeNull()
@@ -69,7 +69,7 @@ test.each([true, false])('The tour leads through seven steps, and is over even i
   expect(stored.hideGroupWorkoutGuide).toBe(canStore)
 })
 
-test('Who leaves the player during the tour begins it anew', async () => {
+test('After leaving the player during the tour, it starts again from the beginning', async () => {
   const { screen, route, click } = await start()
   await click('Take the Tour')
   route.push('/devices')
@@ -78,7 +78,7 @@ test('Who leaves the player during the tour begins it anew', async () => {
   await expect.element(screen.getByRole('dialog', { name: introduction })).toBeVisible()
 })
 
-test('Administrators go through the tour by keys, and bring it back', async () => {
+test('Administrators can control and restart the tour by keys', async () => {
   const { screen, stored } = await start({ roles: [MemberRole.Admin] })
   const title = async (name: string) => expect.element(screen.getByRole('dialog', { name })).toBeVisible()
   await userEvent.keyboard('{ArrowLeft}')
@@ -97,7 +97,7 @@ test('Administrators go through the tour by keys, and bring it back', async () =
   expect(stored.hideGroupWorkoutGuide).toBe(false)
 })
 
-test('Keys of other members change nothing, and who has seen the tour is left alone', async () => {
+test("Those keys do nothing for other members, and a finished tour isn't shown again", async () => {
   const { screen, stored } = await start()
   await userEvent.keyboard('{ArrowRight}{Escape}')
   await expect.element(screen.getByRole('dialog', { name: introduction })).toBeVisible()
@@ -105,7 +105,7 @@ test('Keys of other members change nothing, and who has seen the tour is left al
   await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument()
 })
 
-test('Nothing is introduced while the settings are open', async () => {
+test('No guide is shown while the settings are open', async () => {
   const { screen } = await start({ isSettingsOpen: true })
   expect(screen.getByRole('dialog').query()).toBeNull()
 })
@@ -119,12 +119,12 @@ const Details = ({ hasAlternates = true }: { item: object; hasAlternates?: boole
 const config = { size: 'large', registryName: SidePanelRegistryName.WorkoutDetails } as const
 const alternates = 'Find similar workouts in the Alternates menu'
 
-test.each([true, false])('The guide to alternates leads there and goes for good (can be stored: %s)', async (canStore) => {
+test.each([true, false])("The guide to alternates opens them and isn't shown again (can be stored: %s)", async (canStore) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const { screen, route, panel, stored, click } = await start({ path: '/webview/calendar?week=3', canStore })
   panel.openSidePanel(Details, { item: { openType: OpenType.None } }, config)
   await expect.element(screen.getByRole('dialog', { name: alternates })).toBeVisible()
-  // The panel under it holds the keyboard otherwise.
+  // Without the focus on this button, the panel below would receive the keys.
   await expect.element(screen.getByRole('button', { name: 'Show Me' })).toHaveFocus()
   await click('Show Me')
   expect(route.location).toMatchObject({
@@ -151,7 +151,7 @@ test.each([
   expect(screen.getByRole('dialog', { name: alternates }).query()).toBeNull()
 })
 
-/** Of a target from 500 to 600 across and from 300 to 340 down: which corner of the card lies where. */
+/** Cases for a target that spans 500 to 600 px horizontally and 300 to 340 px vertically: expected position of the card's corner. */
 test.each<[TourTarget['caret'], Partial<Record<'left' | 'right' | 'top' | 'bottom' | 'x', number>>]>([
   [{ position: 'top-left' }, { left: 524, top: 352 }],
   [
@@ -168,7 +168,7 @@ test.each<[TourTarget['caret'], Partial<Record<'left' | 'right' | 'top' | 'botto
   ],
   [{ position: 'bottom-right' }, { right: 576, bottom: 288 }],
   [{ position: 'bottom-center' }, { left: 450, right: 650, bottom: 288 }],
-  // In the window's corner, as its button is the only way on.
+  // Stays inside the window's corner, because the card's button is the only way to continue.
   [
     { position: 'bottom-left', offset: { top: -290, left: 600 } },
     { right: 1192, top: 8 },

@@ -5,14 +5,14 @@ import { useSidePanelService } from '../../kit/side-panel/side-panel-context'
 import { AlternatesGuide } from './alternates-guide'
 import { GroupWorkoutTour } from './group-workout-tour'
 
-/** Introduces members to what they see for the first time. The settings cover all that there is to point at. */
+/** Shows guides for features that a member sees for the first time. Hidden while the settings cover their targets. */
 export const GuideHost = observer(({ isSettingsOpen = false }: { isSettingsOpen?: boolean }) => {
   const panel = useSidePanelService()
   if (isSettingsOpen) return null
   return showsWorkout(panel) ? <AlternatesGuide /> : <GroupWorkoutTour />
 })
 
-/** Rides without a workout have no alternates. */
+/** Whether a workout's details are open. Rides without a workout have no alternates. */
 function showsWorkout({ showSidePanel, getSnapshot }: NavigationStore) {
   const { sidePanel, slideOut } = getSnapshot()
   const isWorkout = ({ config, props }: typeof sidePanel) =>

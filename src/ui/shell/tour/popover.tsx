@@ -9,13 +9,13 @@ import { Paragraph } from '../../kit/text'
 import { SurfaceTheme } from '../../kit/theme/theme-provider'
 import { colorPalette, ThemeMode } from '../../kit/tokens'
 
-/** Where on the card its arrow is. */
+/** Position of the arrow on the card. */
 type CaretPosition = `${'top' | 'bottom'}-${'left' | 'right' | 'center'}`
 
 export interface TourTarget {
-  /** Of the element that the card points at. */
+  /** Id of the element that the card points at. */
   id: string
-  /** The offset, in pixels, moves the card together with its arrow. Without `display: false` the arrow is drawn. */
+  /** `offset` moves the card and its arrow, in pixels. `display: false` hides the arrow. */
   caret: { position: CaretPosition; offset?: { top?: number; left?: number }; display?: boolean }
 }
 
@@ -23,7 +23,7 @@ export interface TourPopoverProps extends ComponentPropsWithRef<'div'> {
   target?: TourTarget
 }
 
-/** A card beside an element of the screen; in the middle of its layer while that element isn't there. */
+/** Card beside an element of the screen. Without that element it's centred in its layer. */
 export function TourPopover({ target, style, children, ...props }: TourPopoverProps) {
   const rect = useElementRectById(target?.id)
   return (
@@ -66,7 +66,7 @@ export function TourStepCard({ title, description, button, stepCount, dataTestid
   )
 }
 
-/** Where the element with this id lies in the window, also when it comes later. */
+/** Returns the position of the element with this id in the window, even if the element appears later. */
 function useElementRectById(id?: string) {
   const [element, setElement] = useState<Element | null>(null)
   const [rect, setRect] = useState(emptyRect)
@@ -89,9 +89,9 @@ function useElementRectById(id?: string) {
   return rect
 }
 
-/** From the card's edge to the middle of the arrow, so that this is above the middle of the target. */
+/** Pixels from the card's edge to the middle of its arrow, which points at the middle of the target. */
 const arrowInset = 26
-/** Between the target and the card. */
+/** Pixels between the target and the card. */
 const distance = 12
 
 function placeAt(rect: typeof emptyRect, target?: TourTarget): CSSProperties {
@@ -105,7 +105,7 @@ function placeAt(rect: typeof emptyRect, target?: TourTarget): CSSProperties {
   return { top: y, left: x, translate: `${across} ${within(y, edge === 'top' ? '0%' : '-100%', '100vh')}` }
 }
 
-/** How far the card is moved, by its own size, but never out of the window: its button is the only way on. */
+/** CSS for the card's position, limited to the window, because the card's button is the only way to continue. */
 const within = (from: number, shift: string, end: string) =>
   `clamp(${windowMargin - from}px, ${shift}, ${end} - ${from + windowMargin}px - 100%)`
 
@@ -130,7 +130,7 @@ const Card = kitElement('div')(white, focusVisibleRing, {
   padding: 24,
   borderRadius: 2,
   boxShadow: '0 2px 4px rgba(21,21,21,0.2), 0 8px 24px rgba(21,21,21,0.3)',
-  // Its layer may let clicks through to the screen.
+  // Makes the card clickable, even if its layer lets clicks through.
   pointerEvents: 'auto',
 })
 

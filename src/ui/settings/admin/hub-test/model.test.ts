@@ -21,7 +21,7 @@ function open(sender = new RequestSender()) {
   return { model, hub, endpoint, sync, say, listeners }
 }
 
-test("a ride is fetched again when the hub says that it's processed, and not for a message made by hand", async () => {
+test("a ride is downloaded again when the hub says that it's processed, but not for a test message", async () => {
   const { model, sync, say, listeners } = open()
   say({ name: Name.ActivityProcessingComplete, params: { guid: 'ride' } })
   say({ name: Name.ActivityProcessingComplete })
@@ -36,7 +36,7 @@ test("a ride is fetched again when the hub says that it's processed, and not for
   expect(listeners.size).toBe(0)
 })
 
-test('a test message is left to the service, and offline to nobody', async () => {
+test('a test message is sent to the service; offline it fails without an error', async () => {
   const { model, endpoint } = open()
   await model.send()
   expect({ messages: model.messages, testCalls: endpoint.test.mock.calls }).toEqual({
@@ -66,7 +66,7 @@ test.each<[Partial<HubTestForm>, canSend: boolean]>([
   expect(model.canSend).toBe(false)
 })
 
-test('messages are listed newest first, by name, or of one name only', () => {
+test('messages are listed newest first, by name, or filtered by name', () => {
   const { model, say } = open()
   for (const [name, hour] of [
     ['B', 1],

@@ -7,7 +7,7 @@ import { WebMessageName as Name } from '../../../../enums/services'
 import type { SyncRequests } from '../../../../members/sync-requests'
 import { type HubMessage, HubStatus, type WebMessageBus } from '../../../../sync/hub'
 
-/** How the hub tells what became of a planned activity. */
+/** Status of a planned activity in the hub's messages. */
 export enum HubActivityStatus {
   Unscheduled = 0,
   Scheduled = 1,
@@ -25,7 +25,7 @@ export enum AiProcessingStatus {
   Cancelled = 4,
 }
 
-/** Those that can be tried. */
+/** The kinds of messages that administrators can test. */
 export const testedKinds = [
   Name.TestParams,
   Name.ActivityProcessingComplete,
@@ -35,12 +35,12 @@ export const testedKinds = [
 ] as const
 export type TestedKind = (typeof testedKinds)[number]
 
-/** As it was typed. Kinds share the fields that they have in common. */
+/** Raw input of the form. Kinds of messages share the fields that they have in common. */
 export interface HubTestForm {
   kind: TestedKind
   activityGuid: string
   activityId: string
-  /** "2026-03-04" */
+  /** A date such as "2026-03-04". */
   date: string
   isRecurring: boolean
   status: HubActivityStatus | null
@@ -51,7 +51,7 @@ export interface HubTestForm {
 
 type SortField = 'name' | 'created' | 'sent'
 
-/** Lists what the web service's hub says, and has it say something. */
+/** Lists the messages of the web service's hub and creates test messages. */
 export class HubTestViewModel {
   form: HubTestForm = {
     kind: Name.TestParams,
@@ -64,11 +64,11 @@ export class HubTestViewModel {
     aiStatus: null,
     improvement: '',
   }
-  /** In the order in which they came. */
+  /** Messages in the order of their arrival. */
   messages: readonly HubMessage[] = []
   sortField: SortField = 'created'
   isDescending = true
-  /** Null shows all. */
+  /** Shows only messages of this name. Null shows all. */
   onlyName: string | null = null
   readonly #unsubscribe: () => void
 
@@ -125,7 +125,7 @@ export class HubTestViewModel {
       .toSorted((a, b) => (isDescending ? -1 : 1) * compare(a, b))
   }
 
-  /** What the chosen kind needs is there. */
+  /** True when the hub is connected and all fields that the chosen kind needs are filled in. */
   get canSend(): boolean {
     const { kind, activityGuid, activityId, date, status } = this.form
     const needs: Record<TestedKind, boolean> = {
@@ -159,14 +159,14 @@ export class HubTestViewModel {
     return this.hub.start()
   }
 
-  /** Looks as one of the hub, without having been there. */
+  /** Adds a message that looks like one of the hub, without sending it. */
   addTestMessage() {
     this.add(
       this.message(Name.TestParams, { test: true, timestamp: this.now(), message: 'This is a test message to verify UI functionality' }),
     )
   }
 
-  /** A test message comes back from the service. The others only show how they look. */
+  /** Sends a test message, which comes back from the service. Messages of other kinds are only added to the list. */
   async send(): Promise<void> {
     const { kind } = this.form
     if (kind !== Name.TestParams) return this.add(this.message(kind, this.paramsOf(kind)))
@@ -174,7 +174,7 @@ export class HubTestViewModel {
     try {
       await this.sender.send(() => this.endpoint.test(message))
     } catch (error) {
-      // The administrator has read that the service can't be reached.
+      // The administrator has already been told that the service can't be reached.
       if (!(error instanceof OfflineWriteBlocked)) throw error
     }
   }

@@ -90,7 +90,7 @@ const HubTest = observer(() => {
   )
 })
 
-/** The content of a dialog. */
+/** Content of the dialog for testing the hub. */
 export const HubTestPage = withScopedContainer(HubTest)
 
 interface ModelProps {

@@ -25,7 +25,7 @@ const inEachState = () => [
   trainer('Trainer on its way', undefined, { ...unable, State: Status.Connecting }),
 ]
 
-/** As in the device's settings. */
+/** The section for calibration, as the device's settings show it. */
 export const Sections = () => (
   <WithDevices>
     <Column style={{ width: 440, gap: 20, alignItems: 'stretch' }}>
@@ -46,7 +46,7 @@ export const Cards = () => (
   </WithDevices>
 )
 
-/** Opened on a trainer that goes so far when it's asked. */
+/** Opens the spin-down panel. `onRequest` puts the trainer into the state that the scene shows. */
 const Spindown = ({ name = 'Trainer 4711', onRequest = () => {} }: { name?: string; onRequest?: Change }) => {
   const device = trainer(name)
   const take = () => onRequest(device, device.calibration as SpindownCalibrationState)

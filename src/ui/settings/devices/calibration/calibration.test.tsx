@@ -12,7 +12,7 @@ import { calibrations, WithDevices } from '../test-devices'
 import { CalibrationSection } from './section'
 import { powerMeter, trainer } from './test-calibratable'
 
-/** The smallest window. */
+/** Sets the size of the smallest window. */
 beforeEach(() => page.viewport(960, 640))
 
 const Settings = ({ device }: { device: DeviceViewModel }) => (
@@ -34,7 +34,7 @@ async function open(device: DeviceViewModel) {
   return { screen, press, fail, request, cancel }
 }
 
-/** Opens the panel of a spin-down, with a trainer that is ready for it. */
+/** Opens the spin-down panel with a trainer that is ready. */
 async function spinDown(name = 'Trainer') {
   const device = trainer(name)
   const state = device.calibration as SpindownCalibrationState
@@ -45,7 +45,7 @@ async function spinDown(name = 'Trainer') {
   return { ...opened, device, state }
 }
 
-test('A power meter is calibrated at the second attempt, and tells its offset', async () => {
+test('A power meter is calibrated at the second attempt, and its offset is shown', async () => {
   const device = powerMeter('Power meter')
   const { screen, press, fail, request } = await open(device)
   await press('Calibrate Now')
@@ -65,7 +65,7 @@ test('A power meter is calibrated at the second attempt, and tells its offset', 
   await expect.element(screen.getByTestId('calibrationOffset')).toHaveTextContent('-512')
 })
 
-test('A rider is led through a spin-down, whose result counts', async () => {
+test('The panel guides a rider through a spin-down and stores its result', async () => {
   const { screen, press, device, state, cancel } = await spinDown()
   device.speedChanged(12)
   await expect.element(screen.getByText('Speed up until you reach 30.0KPH')).toBeVisible()
@@ -82,13 +82,13 @@ test('A rider is led through a spin-down, whose result counts', async () => {
   }).toEqual({ lastCalibrationOffset: 3, spindownCompleted: false, cancelCallsCount: 0 })
 })
 
-test('Some trainers want the speed held first', async () => {
+test('Some trainers need the speed to be held first', async () => {
   const { screen, device } = await spinDown('Magnus')
   device.speedChanged(31)
   await expect.element(screen.getByText('Hold 30.0KPH for 20 seconds')).toBeVisible()
 })
 
-test('A failed spin-down can be given up, which leads back to the settings', async () => {
+test('After a failed spin-down, cancelling leads back to the settings', async () => {
   const { screen, press, fail, cancel } = await spinDown()
   fail()
   await expect.element(screen.getByRole('dialog', { name: 'Calibration Failed' })).toBeVisible()
@@ -99,7 +99,7 @@ test('A failed spin-down can be given up, which leads back to the settings', asy
   await expect.element(screen.getByText('Spindown Calibration')).toBeVisible()
 })
 
-test('A trainer that is lost in the middle is asked about when it is back, and calibrates no longer once its panel is closed', async () => {
+test("A failure while the trainer is disconnected is reported once it's back, and closing the panel ends the calibration", async () => {
   const { screen, press, device, fail, cancel } = await spinDown()
   device.stateChanged(Status.Interrupted)
   fail()
@@ -112,7 +112,7 @@ test('A trainer that is lost in the middle is asked about when it is back, and c
   expect(screen.getByText('Spindown Calibration').elements()).toEqual([])
 })
 
-test('On a card the same calibration begins, and the card itself is not pressed', async () => {
+test('The button on a card starts the same calibration, without clicking the card itself', async () => {
   const device = powerMeter('Power meter')
   const request = vi.fn()
   const pressCard = vi.fn()

@@ -7,11 +7,11 @@ import { messages } from './messages'
 
 interface Dialog {
   open(config: ModalConfig): void
-  /** Another's dialog stays. */
+  /** Closes this dialog, but not one that another component has opened. */
   close(): void
 }
 
-/** The window's dialog, for a component that closes it when it goes. */
+/** Opens the window's dialog for a component, and closes it when the component is unmounted. */
 export function useDialog(): Dialog {
   const [dialog] = useState<Dialog>(() => {
     let close = () => {}
@@ -29,7 +29,7 @@ interface Answers {
   giveUp: () => void
 }
 
-/** Asks what to do when a calibration has failed. While the device is away it waits: nobody could try again. */
+/** Asks whether to try again when a calibration has failed. Waits while the device is disconnected, as a new attempt would fail. */
 export function useFailureDialog(device: DeviceViewModel, dialog: Dialog, answers: Answers) {
   const ask = useEffectEvent(() => {
     const answer = (act: () => void) => () => {

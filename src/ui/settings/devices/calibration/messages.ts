@@ -29,7 +29,7 @@ export const messages = defineMessages({
   determining: 'Determining calibration status...',
   notSupportedShort: 'Does not support Calibration',
 
-  // A spin-down
+  // Steps of a spin-down
   speedUp: 'Speed Up',
   speedUpUntil: 'Speed up until you reach\u00a0{speed}{unit}',
   hold: 'Hold {0}{1} for 20 seconds',
@@ -40,7 +40,7 @@ export const messages = defineMessages({
   coast: 'Coast and let your speed drop to 0',
   calibratingDevice: 'Calibrating',
 
-  // How it ended
+  // Result of a calibration
   failed: 'Calibration Failed',
   tryAgainQuestion: 'Would you like to try again?',
   tryAgain: 'Try Again',

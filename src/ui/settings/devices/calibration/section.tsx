@@ -12,11 +12,11 @@ import { Advice, CalibrateButton, CalibrationStatus, Row } from './zero-offset'
 
 interface CalibrationSectionProps {
   device: DeviceViewModel
-  /** Where a spin-down leads back to. */
+  /** Panel that is shown again after a spin-down. */
   back: PanelContent
 }
 
-/** What a rider can calibrate on a device, among its settings. */
+/** Section of a device's settings for its calibration. */
 export const CalibrationSection = observer(({ device, back }: CalibrationSectionProps) => {
   const { isCalibrationSupported, isConnected, isTrainer } = device
   if (!isCalibrationSupported) return isTrainer && <WithoutCalibration isKnown={isConnected} />
@@ -25,7 +25,7 @@ export const CalibrationSection = observer(({ device, back }: CalibrationSection
   return device.supportsSpindownCalibration && <Spindown device={device} back={back} />
 })
 
-/** Trainers tell what they can once they are connected. */
+/** Trainers report whether they can be calibrated only once they are connected. */
 const WithoutCalibration = observer(({ isKnown }: { isKnown: boolean }) => (
   <Section heading={translate(messages.calibration)}>
     <Row>

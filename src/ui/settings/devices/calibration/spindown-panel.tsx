@@ -27,11 +27,11 @@ import { messages } from './messages'
 
 interface SpindownCalibrationPanelProps {
   device: DeviceViewModel
-  /** What the side panel shows afterwards. Without it the panel closes. */
+  /** Panel that is shown afterwards. Without it the side panel closes. */
   back?: PanelContent
 }
 
-/** Leads a rider through the spin-down of a trainer, which begins and ends with the panel. For a large one. */
+/** Guides a rider through the spin-down of a trainer, which starts and ends with this panel. For a large side panel. */
 export const SpindownCalibrationPanel = observer(({ device, back }: SpindownCalibrationPanelProps) => {
   const { closeSidePanel, openSidePanel } = useSidePanelService()
   const controller = useService(CalibrationController)
@@ -62,7 +62,7 @@ export const SpindownCalibrationPanel = observer(({ device, back }: SpindownCali
     return () => {
       unfollow()
       if (!session.spindown?.spindownCompleted) return void session.cancelCalibration()
-      // It counts, also when the trainer was switched off before its rider pressed the button.
+      // Stores the result when the panel closes, even if the trainer was switched off before the rider had pressed the button.
       void session.saveSpindown()
       session.reset()
     }
@@ -92,13 +92,13 @@ function spindownSession(session: CalibrationSession): SpindownCalibrationSessio
   return session
 }
 
-/** What the rider has to do now, and how fast they are. */
+/** Shows what the rider has to do next, and their speed. */
 const Steps = observer(({ session }: { session: SpindownCalibrationSession }) => {
   const { device, spindown, holdSpeedTimer: timer } = session
   const { speed, spindownCalibrationReadySpeed: target } = device
   const isMetric = useService(MemberService).current?.isMetric ?? false
   const isReached = spindown?.targetSpeedReached ?? false
-  // Once it's over, the trainer isn't ready any more.
+  // Before the spin-down the trainer isn't ready yet. Afterwards it isn't ready either, but the target speed was reached.
   if (!spindown?.calibrationReady && !isReached) {
     return (
       <Middle>
@@ -153,7 +153,7 @@ const Body = kitElement('div')({
   textAlign: 'center',
 })
 
-/** As high while the trainer gets ready as afterwards. */
+/** Has the same height while the trainer gets ready and afterwards. */
 const Middle = kitElement('div')({
   display: 'flex',
   flex: 1,

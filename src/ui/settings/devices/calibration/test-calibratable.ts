@@ -4,7 +4,7 @@ import { found } from '../../../../devices/model/test-record'
 import type { ServiceDeviceRecord } from '../../../../devices/transports/service/protocol'
 import { SensorType } from '../../../../enums/devices'
 
-// For scenes and tests: connected devices that can be calibrated.
+// Connected devices for scenes and tests that can be calibrated.
 
 export type Change = (device: DeviceViewModel, state: SpindownCalibrationState) => void
 

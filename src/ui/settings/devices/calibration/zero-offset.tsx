@@ -12,7 +12,7 @@ import { Section } from '../section'
 import { useDialog, useFailureDialog } from './dialogs'
 import { messages } from './messages'
 
-/** Sets a connected power meter to zero, and tells its offset. */
+/** Calibrates a connected power meter to zero and shows its offset. */
 export const CalibrationStatus = observer(({ device }: { device: DeviceViewModel }) => {
   const session = useService(CalibrationController).controllerForDevice(device)
   const calibrate = () => void session.requestCalibration()
@@ -27,7 +27,7 @@ export const CalibrationStatus = observer(({ device }: { device: DeviceViewModel
         text: translate(shouldShowOffset ? messages.recommended : messages.recommendedWithoutOffset),
       }}
     >
-      {/* The button shows the same. */}
+      {/* Announces the state to screen readers. Others see it on the button. */}
       <SrOnly role="status">{state && translate(state)}</SrOnly>
       <Row>
         <CalibrateButton variant={state ? 'secondary' : 'primary'} disabled={isCalibrating} onClick={calibrate}>
@@ -51,10 +51,10 @@ export const CalibrationStatus = observer(({ device }: { device: DeviceViewModel
 
 export const Row = kitElement('div')({ display: 'flex', alignItems: 'center', gap: 16 })
 
-/** As wide as its longest text, so that nothing beside it moves. */
+/** Button as wide as its longest text, so that nothing beside it moves. */
 export const CalibrateButton = styled(Button)({ flexShrink: 0, width: 152, minHeight: 44 })
 
-/** Its room is always there. */
+/** The offset. It keeps its space while it's hidden. */
 const Offset = kitElement('div')<{ isShown: boolean }>(({ isShown }) => ({
   flexShrink: 0,
   minWidth: 48,

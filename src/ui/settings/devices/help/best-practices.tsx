@@ -14,7 +14,7 @@ interface DeviceBestPracticesPanelProps {
   back?: PanelContent
 }
 
-/** How to get good readings from a paired device. For a large side panel. */
+/** Tips for good readings from a paired device. For a large side panel. */
 export const DeviceBestPracticesPanel = observer(({ device, back }: DeviceBestPracticesPanelProps) => (
   <DeviceHelpText
     sensorType={device.sensorType}
@@ -25,7 +25,9 @@ export const DeviceBestPracticesPanel = observer(({ device, back }: DeviceBestPr
   />
 ))
 
-/** The text for its model, or for its kind where nobody knows the model. Undefined until the device has told enough. */
+/**
+ * Id of the help text for this model, or for this type of device if the model is unknown. Undefined until the device has reported enough.
+ */
 function useBestPractices(device: DeviceViewModel): number | null | undefined {
   const details = useService(DeviceDetailService)
   const { logger } = use(ScreenServicesContext)

@@ -6,9 +6,9 @@ import { messages } from './messages'
 
 export interface DeviceHelpCategory {
   readonly sensorType: SensorType
-  /** By this name the catalogue has a general entry for the kind. It's never translated. */
+  /** Name of the catalogue's general entry for this type of device. It's never translated. */
   readonly name: string
-  /** What people read. */
+  /** Translated name that members see. */
   readonly displayName: string
 }
 
@@ -20,7 +20,7 @@ export const deviceHelpCategories: readonly DeviceHelpCategory[] = [
   { sensorType: SensorType.Wattloom, name: 'Wattloom', displayName: messages.wattloom },
 ]
 
-/** The devices of one kind that the catalogue knows, and what the member types to find one. */
+/** The catalogue's devices of one type, filtered by the member's search text. */
 export class DeviceCategoryViewModel {
   searchText = ''
   private category?: DeviceHelpCategory
@@ -37,17 +37,17 @@ export class DeviceCategoryViewModel {
     runInAction(() => Object.assign(this, { category, known }))
   }
 
-  /** There once `init` has completed. */
+  /** Available once `init` has completed. */
   get deviceCategory(): DeviceHelpCategory {
     return this.category!
   }
 
-  /** What holds for all devices of the kind. Old catalogues may lack it. */
+  /** The general entry for this type of device. Old catalogues may lack it. */
   get parentDevice(): DeviceDetailRow | undefined {
     return this.known.find(({ name }) => name === this.category?.name)
   }
 
-  /** Those whose names hold the text, by name. The general entry has a place of its own, unless it's all there is. */
+  /** Devices whose names contain the search text, sorted by name. The general entry is shown elsewhere, unless it's the only one. */
   get deviceDetails(): readonly DeviceDetailRow[] {
     const wanted = this.searchText.toLocaleUpperCase()
     const unlisted = [null, '', this.category?.name]

@@ -17,17 +17,17 @@ import { messages } from './messages'
 
 interface DeviceHelpTextProps {
   sensorType: SensorType
-  /** Of the device, or of the kind of device. */
+  /** Name of the device, or of the type of device. */
   name: string
   subject: string
-  /** Which text to show: null when there's none, undefined until that's known. */
+  /** Id of the text to show: null if there's none, undefined while it's being looked up. */
   textId: number | null | undefined
-  /** Below the text. */
+  /** Content below the text. */
   children?: ReactNode
   back?: PanelContent
 }
 
-/** A help text of the catalogue. For a large side panel. */
+/** Shows a help text of the catalogue. For a large side panel. */
 export const DeviceHelpText = observer(({ sensorType, name, subject, textId, children, back }: DeviceHelpTextProps) => {
   const html = useText(textId)
   return (
@@ -51,7 +51,7 @@ export const DeviceHelpText = observer(({ sensorType, name, subject, textId, chi
   )
 })
 
-/** Empty when there's none, undefined until that's known. */
+/** Returns the text's HTML: "" if there's none, undefined while it's loading. */
 function useText(id: number | null | undefined): string | undefined {
   const db = useService(DomainDbContext)
   const [found, setFound] = useState<{ id: number; html: string }>()
@@ -74,7 +74,7 @@ function useText(id: number | null | undefined): string | undefined {
   return found?.id === id ? found?.html : undefined
 }
 
-/** The part of a panel between its heading and its footer. */
+/** Scrollable part of a panel between its heading and its footer. */
 export const Scrolling = ({ children }: { children?: ReactNode }) => (
   <Middle>
     <ScrollBox level="secondary">

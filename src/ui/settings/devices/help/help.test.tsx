@@ -9,10 +9,10 @@ import { renderScene } from '../../../kit/gallery/render-scene'
 import { standIn, WithDevices } from '../test-devices'
 import { DeviceHelpCategoriesPage } from './pages'
 
-/** The smallest window. */
+/** Sets the size of the smallest window. */
 beforeEach(() => page.viewport(960, 640))
 
-/** With a catalogue of these devices, in which every text says its own number. */
+/** Opens the help with a catalogue of these devices. Each text contains its own id. */
 async function open(devices: readonly DeviceDetailRow[]) {
   const texts = { get: async (id: number) => ({ content: id === 6 ? '' : `<p>Text ${id}</p>` }) }
   const services = [
@@ -32,7 +32,7 @@ async function open(devices: readonly DeviceDetailRow[]) {
   return { screen, press, names }
 }
 
-test('A member finds the help on their trainer by a part of its name, and the way back', async () => {
+test('A member finds the help for their trainer by a part of its name, and gets back', async () => {
   const others = ['Roller (2.0', ''].map((name, at) => ({ ...deviceDetails[7]!, id: 99 + at, name }))
   const { screen, press, names } = await open([...deviceDetails, ...others])
   await press('Smart Trainers')

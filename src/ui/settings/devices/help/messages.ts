@@ -8,7 +8,7 @@ export const messages = defineMessages({
   contactSupport: 'Still having troubles? <0>Contact Support</0>',
   back: 'Back',
 
-  // What kind of device
+  // Types of devices
   connectivityHelp: 'Device Connectivity Help',
   selectDeviceType: 'Select Device Type',
   heartRateMonitors: 'Heart Rate Monitors',
@@ -17,7 +17,7 @@ export const messages = defineMessages({
   speedCadenceSensors: 'Speed & Cadence Sensors',
   wattloom: 'Wattloom',
 
-  // Which device
+  // List of devices
   search: 'Search',
   typeSearchHere: 'Type Search Here',
   listedByName: 'Listed A-Z',

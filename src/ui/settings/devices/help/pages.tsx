@@ -26,9 +26,10 @@ import { messages } from './messages'
 
 const large: PanelConfig = { size: 'large' }
 
-// From a kind of device to a device to its help. Each page is for a large side panel, and knows which one came before.
+// Pages that lead from the type of a device to the device and to its help. Each is for a large side panel, and gets the previous page as
+// `back`.
 
-/** For members whose device can't be found. */
+/** First page of the help for members whose device isn't found. */
 export const DeviceHelpCategoriesPage = observer(({ back }: { back?: PanelContent }) => {
   const here = { component: DeviceHelpCategoriesPage, props: { back }, config: large }
   return (
@@ -59,7 +60,7 @@ interface DeviceCategoryPageProps {
   back: PanelContent
 }
 
-/** The devices of a kind, with a search. */
+/** Lists the devices of one type, with a search field. */
 export const DeviceCategoryPage = withScopedContainer(
   observer(({ sensorType, back }: DeviceCategoryPageProps) => {
     const { trackClick } = use(ScreenServicesContext)
@@ -67,7 +68,7 @@ export const DeviceCategoryPage = withScopedContainer(
     const [model, isLoading] = useViewModel(categoryModel, sensorType)
     if (isLoading) return null
     const { deviceCategory, deviceDetails, parentDevice, searchText } = model
-    // There's only one of it.
+    // Wattloom has only one entry, so its help is opened directly.
     if (sensorType === SensorType.Wattloom) return <DeviceHelpPage deviceDetail={deviceDetails[0]} back={back} />
     const here = { component: DeviceCategoryPage, props: { sensorType, back }, config: large }
     const kind = translate(deviceCategory.displayName)
@@ -120,12 +121,12 @@ export const DeviceCategoryPage = withScopedContainer(
 )
 
 interface DeviceHelpPageProps {
-  /** Without it there's no text either. */
+  /** The catalogue's entry. Without it the page has no text. */
   deviceDetail?: DeviceDetailRow
   back: PanelContent
 }
 
-/** What helps to pair a device. */
+/** Shows how to pair a device. */
 export const DeviceHelpPage = observer(({ deviceDetail, back }: DeviceHelpPageProps) => (
   <DeviceHelpText
     sensorType={deviceDetail?.sensorType ?? SensorType.None}
@@ -151,7 +152,7 @@ interface PageLinkProps {
   page: PanelContent
 }
 
-/** One of a column of links, each as wide as the panel. */
+/** Link to another page, as wide as the panel. */
 const PageLink = ({ text, testId, page: { component, props } }: PageLinkProps) => {
   const { openSidePanel } = useSidePanelService()
   return (
