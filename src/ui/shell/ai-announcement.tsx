@@ -16,6 +16,7 @@ import { ModalStore } from '../kit/modal/modal-store'
 import { Label } from '../kit/text'
 import { colorPalette } from '../kit/tokens'
 import { RouteHistoryContext } from '../kit/window-frame/routes'
+import { ScreenServicesContext } from '../kit/window-frame/screen-services'
 import { EmbeddedPage } from './hosted-page/embedded-pages'
 import { WebViewService } from './hosted-page/web-view-service'
 import { messages } from './messages'
@@ -30,6 +31,7 @@ export const AiWorkoutCheckAnnouncement = observer(() => {
 const setting = MemberSettingKey.isAiWorkoutCheckEnabled
 
 const Announcement = observer(() => {
+  const { logger } = use(ScreenServicesContext)
   const settings = useService(MemberSettingService)
   const messageBus = useService(MessageBus)
   const isDue = useIsDue()
@@ -39,15 +41,19 @@ const Announcement = observer(() => {
     let isOver = false
     // Stores "no" before showing the question, so that it's never asked twice, not even on another computer.
     const guard = { canCommit: () => !isOver, onCommitted: () => setShown(true) }
-    settings.addOrUpdateIfUnset(setting, false, undefined, guard).catch((error) => console.error("The AI check wasn't announced:", error))
+    settings
+      .addOrUpdateIfUnset(setting, false, undefined, guard)
+      .catch((error) => logger('AiWorkoutCheck').logWithIndexing("The AI check can't be announced:", error))
     return () => void (isOver = true)
-  }, [isDue, settings])
+  }, [isDue, settings, logger])
 
   const close = (state: 'accepted' | 'declined' | 'closed') => {
     setShown(false)
     void messageBus.publish(trackedAction('AiWorkoutCheckIntroModal', { state }))
     if (state === 'closed') return
-    settings.addOrUpdate(setting, state === 'accepted').catch((error) => console.error("The AI check wasn't switched:", error))
+    settings
+      .addOrUpdate(setting, state === 'accepted')
+      .catch((error) => logger('AiWorkoutCheck').logWithIndexing("The AI check can't be switched:", error))
   }
   return (
     // Hides the question if the member has accepted on another computer in the meantime.

@@ -7,7 +7,7 @@ test('A member counts as active once a workout has been completed and the first 
   const ride = { workoutId: 5 as number | null, isStable: true, isDeleted: false }
   const rides = observable({ entityList: [ride] })
   const addOrUpdate = vi.fn(async () => {})
-  noteInternalActivity({ addOrUpdate }, rides, sync)
+  noteInternalActivity({ addOrUpdate }, rides, sync, { logWithIndexing() {} })
   const others = [
     { ...ride, workoutId: null },
     { ...ride, isStable: false },

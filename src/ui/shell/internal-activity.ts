@@ -1,4 +1,5 @@
 import { when } from 'mobx'
+import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import type { WorkoutRecord } from '../../domain/rides/workout-record'
 import type { MemberSettingService } from '../../members/member-settings'
 import { MemberSettingKey } from '../../members/setting-keys'
@@ -14,10 +15,14 @@ export const noteInternalActivity = (
   settings: Pick<MemberSettingService, 'addOrUpdate'>,
   rides: { readonly entityList: readonly Ride[] },
   sync: Pick<SyncServiceProxy, 'isPrimeSyncComplete'>,
+  log: Pick<TaggedLogger, 'logWithIndexing'>,
 ): (() => void) =>
   when(
     () => sync.isPrimeSyncComplete === true && rides.entityList.some(isRiddenWorkout),
-    () => void settings.addOrUpdate(MemberSettingKey.HasInternalActivity, true).catch(console.error),
+    () =>
+      void settings
+        .addOrUpdate(MemberSettingKey.HasInternalActivity, true)
+        .catch((error) => log.logWithIndexing("The member's activity can't be stored:", error)),
   )
 
 /** A ride that is still in progress doesn't count, as it may be discarded. */

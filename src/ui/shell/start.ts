@@ -35,7 +35,12 @@ export function startMainWindow(services: Services) {
   services.get(RidesmithStore).init()
   void resetAdaptCheck(services)
   introduceOnce(services.get(MemberSettingService))
-  noteInternalActivity(services.get(MemberSettingService), services.get(WorkoutRecordStore), services.get(SyncServiceProxy))
+  noteInternalActivity(
+    services.get(MemberSettingService),
+    services.get(WorkoutRecordStore),
+    services.get(SyncServiceProxy),
+    services.get(TaggedLoggerFactory).makeTaggedLogger('InternalActivity'),
+  )
   void tellBluetooth(services)
 }
 

@@ -56,7 +56,9 @@ export class AppUpdateService {
   /** Installs the update at once, unless a ride is in progress. */
   restartAndUpdate = () => {
     // Stores the running version, from which the next one can tell what is new to the member.
-    this.settings.addOrUpdate(DeviceSettingKey.CurrentAppVersion, this.systemInfo.appVersion).catch(console.error)
+    this.settings
+      .addOrUpdate(DeviceSettingKey.CurrentAppVersion, this.systemInfo.appVersion)
+      .catch((error) => this.log.logWithIndexing("The running version can't be stored:", error))
     void this.messageBus.publish({ type: MessageType.RestartAndUpdate })
   }
 

@@ -1,5 +1,6 @@
 import { type ComponentType, createContext, createElement, use, useEffect, useState } from 'react'
 import { getContainer, newContainer, type Service, type Services, type Token } from '../../core/services'
+import { ScreenServicesContext } from '../kit/window-frame/screen-services'
 
 /**
  * Services of the surrounding screen, with those of the window as fallback. Undefined outside of such screens, where only the window's are
@@ -35,6 +36,7 @@ type Used<T> = T extends Initialized ? [viewModel: T, isLoading: boolean] : T
  * topic)`. `init` receives the arguments of the first render. `dispose` is called when that component is unmounted.
  */
 export function useViewModel<T extends object>(service: Service<T>, ...args: InitArguments<T>): Used<T> {
+  const { logger } = use(ScreenServicesContext)
   const services = useServices()
   const [viewModel] = useState<T & Partial<Initialized & { dispose(): void }>>(() => {
     if (!services.isCurrentBound(service.token)) service.bind(services)
@@ -50,7 +52,7 @@ export function useViewModel<T extends object>(service: Service<T>, ...args: Ini
       setLoading(false)
       tell(viewModel.init ? 'init' : 'construct')
     }
-    begin().catch((error) => console.error(`${viewModel.constructor.name} can't begin:`, error))
+    begin().catch((error) => logger('ViewModels').logWithIndexing(`${viewModel.constructor.name} can't begin:`, error))
     return () => viewModel.dispose?.()
   }, [])
   return (viewModel.init ? [viewModel, isLoading] : viewModel) as Used<T>

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { useState } from 'react'
+import { use, useState } from 'react'
 import { translate } from '../../../members/locale/catalog'
 import { MemberSettingService } from '../../../members/member-settings'
 import { MemberSettingKey } from '../../../members/setting-keys'
@@ -7,11 +7,13 @@ import { Button } from '../../kit/buttons'
 import { Checkbox } from '../../kit/fields/checkbox'
 import { kitElement } from '../../kit/kit-element'
 import { Heading, Paragraph } from '../../kit/text'
+import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
 import { useService } from '../../shell/use-view-model'
 import { messages } from './messages'
 
 /** Welcomes riders to a group ramp test, and asks whether the others may see their FTP result. */
 export const ShareFtp = observer(({ close }: { close: () => void }) => {
+  const { logger } = use(ScreenServicesContext)
   const settings = useService(MemberSettingService)
   const [hasRead, setRead] = useState(false)
   const [isShared, share] = useState(() => Boolean(settings.value(MemberSettingKey.GroupShareLiveFtp)))
@@ -19,7 +21,7 @@ export const ShareFtp = observer(({ close }: { close: () => void }) => {
     // A failure to store the answer doesn't keep the rider from the test.
     await settings
       .addOrUpdate(MemberSettingKey.GroupShareLiveFtp, isShared, { sync: false })
-      .catch((error) => console.error("Whether the FTP is shared can't be stored:", error))
+      .catch((error) => logger('WorkoutPlayer').logWithIndexing("The choice to share the FTP can't be stored:", error))
     close()
   }
   return (

@@ -1,6 +1,6 @@
 import { DateTime } from 'luxon'
 import { observer } from 'mobx-react-lite'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, use, useState } from 'react'
 import { isFtpTestWorkout } from '../../../domain/ftp'
 import { translate } from '../../../members/locale/catalog'
 import { MemberSettingKey } from '../../../members/setting-keys'
@@ -15,6 +15,7 @@ import { kitElement } from '../../kit/kit-element'
 import { Heading, Paragraph } from '../../kit/text'
 import { colorPalette } from '../../kit/tokens'
 import { Tooltip } from '../../kit/tooltip'
+import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
 import { useMemberNow, useMemberSetting } from '../../shell/hooks'
 import { LinkButton } from './frame'
 import { messages } from './messages'
@@ -62,12 +63,15 @@ const { NextWorkout, OneWeek, TwoWeeks } = AiFtpReminderDelay
 
 const ReminderForm = observer(
   ({ onDelay, setDelayAfterNextWorkout, onClose }: Omit<AiFtpAvailableCardProps, 'onShowFtp'> & { onClose: () => void }) => {
+    const { logger } = use(ScreenServicesContext)
     const [chosen, choose] = useState(NextWorkout)
     const [, setDelay] = useMemberSetting(MemberSettingKey.AiFtpDelay)
     const today = useMemberNow().startOf('day')
     const apply = () => {
       const days = reminderDays[chosen]
-      setDelay(days ? today.plus({ days }).toUTC() : null).catch((error) => console.error('The reminder was not stored', error))
+      setDelay(days ? today.plus({ days }).toUTC() : null).catch((error) =>
+        logger('AiFtp').logWithIndexing("The reminder can't be stored:", error),
+      )
       if (!days) setDelayAfterNextWorkout(true)
       onDelay(chosen)
       onClose()

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, use, useState } from 'react'
 import { AiFtpModelVersion } from '../../../enums/ai-ftp'
 import { MemberSettingService } from '../../../members/member-settings'
 import { MemberSettingKey } from '../../../members/setting-keys'
@@ -10,6 +10,7 @@ import { Button } from '../../kit/buttons'
 import { kitElement } from '../../kit/kit-element'
 import { Paragraph } from '../../kit/text'
 import { fontFamily } from '../../kit/tokens'
+import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
 import { useService } from '../../shell/use-view-model'
 import { ProgressionLevelsPanel } from '../levels-panel'
 import { DebugBar, StepPage } from './frame'
@@ -19,6 +20,7 @@ import { useWorkout, WorkoutLink } from './workout-link'
 
 /** Shows the result of the member's decision. */
 export const AiFtpResultScreen = observer(({ viewModel }: { viewModel: AiFtpResultViewModel }) => {
+  const { logger } = use(ScreenServicesContext)
   const settings = useService(MemberSettingService)
   const { accepted, ftp, replacementWorkout, progressionLevels } = viewModel.state
   const { hasIncreasedFtp } = viewModel
@@ -29,7 +31,7 @@ export const AiFtpResultScreen = observer(({ viewModel }: { viewModel: AiFtpResu
   const goOn = () => {
     settings
       .addOrUpdate(MemberSettingKey.CareerShowProgressionsPostRampTestIntro, false, { sync: true })
-      .catch((error) => console.error('That the levels were explained was not stored', error))
+      .catch((error) => logger('AiFtp').logWithIndexing("The end of the introduction to levels can't be stored:", error))
     viewModel.continue()
   }
   return (

@@ -55,14 +55,15 @@ export const WattloomScreen = observer(() => {
 })
 
 function useHelp(): DeviceDetailRow | undefined {
+  const { logger } = use(ScreenServicesContext)
   const details = useService(DeviceDetailService)
   const [help, setHelp] = useState<DeviceDetailRow>()
   useEffect(() => {
     details.devicesBySensor(SensorType.Wattloom).then(
       ([first]) => setHelp(first),
-      (error) => console.error("The help on Wattloom can't be read:", error),
+      (error) => logger('DeviceHelp').logWithIndexing("The help on Wattloom can't be read:", error),
     )
-  }, [details])
+  }, [details, logger])
   return help
 }
 

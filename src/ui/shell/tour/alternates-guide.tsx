@@ -6,6 +6,7 @@ import { MemberSettingKey } from '../../../members/setting-keys'
 import { kitElement } from '../../kit/kit-element'
 import { Layer } from '../../kit/layers/layer'
 import { RouteHistoryContext } from '../../kit/window-frame/routes'
+import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
 import { WorkoutDetailsView } from '../addresses'
 import { useService } from '../use-view-model'
 import { messages } from './messages'
@@ -19,6 +20,7 @@ const panelTime = 450
 
 /** Points once from a workout's details to similar workouts. */
 export const AlternatesGuide = observer(() => {
+  const { logger } = use(ScreenServicesContext)
   const settings = useService(MemberSettingService)
   const route = use(RouteHistoryContext)
   const { pathname, search, hash, state } = route.location
@@ -39,7 +41,7 @@ export const AlternatesGuide = observer(() => {
     setOver(true)
     settings
       .addOrUpdate(MemberSettingKey.ShowAlternatesGuide, false)
-      .catch((error) => console.error("The end of the guide to alternates wasn't stored:", error))
+      .catch((error) => logger('Tour').logWithIndexing("The end of the guide to alternates can't be stored:", error))
   }
   const card = isIntroOver
     ? { title: messages.durationTitle, text: messages.durationText, button: messages.gotIt, onClick: finish, target: duration }

@@ -7,6 +7,7 @@ import { Modal } from '../../kit/modal/modal'
 import { BasicModalContent, ModalButton, ModalFooter } from '../../kit/modal/modal-content'
 import picture from '../../kit/pictures/group-workout.svg'
 import { RouteHistoryContext } from '../../kit/window-frame/routes'
+import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
 import { isTyping } from '../../player/shortcuts'
 import { useService } from '../use-view-model'
 import { messages } from './messages'
@@ -66,6 +67,7 @@ const steps: readonly Step[] = [
 
 /** The tour. Step 0 is the introduction, before the first entry of `steps`. */
 const Tour = observer(() => {
+  const { logger } = use(ScreenServicesContext)
   const members = useService(MemberService)
   const [currentStep, setStep] = useState(0)
   // Ends the tour even if that can't be stored.
@@ -74,7 +76,7 @@ const Tour = observer(() => {
     setOver(isHidden)
     members
       .deprecatedUpdateNonSyncedMemberSetting('hideGroupWorkoutGuide', isHidden)
-      .catch((error) => console.error("The tour's end wasn't stored:", error))
+      .catch((error) => logger('Tour').logWithIndexing("The end of the group workout tour can't be stored:", error))
   }
   const nextStep = () => (currentStep < steps.length ? setStep(currentStep + 1) : hide(true))
   useAdministratorsKeys({

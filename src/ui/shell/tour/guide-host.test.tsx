@@ -53,7 +53,6 @@ async function start({ path = player, roles = [] as MemberRole[], hidden = false
 const introduction = 'Welcome to Group Workouts'
 
 test.each([true, false])("The tour has seven steps, and ends even if that can't be stored (can be stored: %s)", async (canStore) => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
   const { screen, route, stored, click } = await start({ path: '/devices', canStore })
   expect(screen.getByRole('dialog').query()).toBeNull()
   route.push(player)
@@ -120,7 +119,6 @@ const config = { size: 'large', registryName: SidePanelRegistryName.WorkoutDetai
 const alternates = 'Find similar workouts in the Alternates menu'
 
 test.each([true, false])("The guide to alternates opens them and isn't shown again (can be stored: %s)", async (canStore) => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
   const { screen, route, panel, stored, click } = await start({ path: '/webview/calendar?week=3', canStore })
   panel.openSidePanel(Details, { item: { openType: OpenType.None } }, config)
   await expect.element(screen.getByRole('dialog', { name: alternates })).toBeVisible()

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, use, useEffect, useState } from 'react'
 import { DomainDbContext } from '../../../../domain/context'
 import type { SensorType } from '../../../../enums/devices'
 import { translate } from '../../../../members/locale/catalog'
@@ -11,6 +11,7 @@ import type { PanelContent } from '../../../kit/side-panel/navigation-store'
 import { SidePanelHeading } from '../../../kit/side-panel/panel-heading'
 import { LoadingSpinner } from '../../../kit/spinner'
 import { Heading, HorizontalRule, Paragraph } from '../../../kit/text'
+import { ScreenServicesContext } from '../../../kit/window-frame/screen-services'
 import { useService } from '../../../shell/use-view-model'
 import { BackFooter } from './back-footer'
 import { messages } from './messages'
@@ -53,6 +54,7 @@ export const DeviceHelpText = observer(({ sensorType, name, subject, textId, chi
 
 /** Returns the text's HTML: "" if there's none, undefined while it's loading. */
 function useText(id: number | null | undefined): string | undefined {
+  const { logger } = use(ScreenServicesContext)
   const db = useService(DomainDbContext)
   const [found, setFound] = useState<{ id: number; html: string }>()
   useEffect(() => {
@@ -62,14 +64,14 @@ function useText(id: number | null | undefined): string | undefined {
     db.dynamicContents.get(id).then(
       (row) => show(row?.content ?? ''),
       (error) => {
-        console.error(`Help text ${id} can't be read:`, error)
+        logger('DeviceHelp').logWithIndexing(`Help text ${id} can't be read:`, error)
         show()
       },
     )
     return () => {
       isWanted = false
     }
-  }, [db, id])
+  }, [db, id, logger])
   if (id === null) return ''
   return found?.id === id ? found?.html : undefined
 }
