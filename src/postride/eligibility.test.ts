@@ -20,6 +20,6 @@ test.each<[boolean, Partial<RiddenWorkout>]>([
   [false, { workoutId: FtpTestWorkouts.EightMinuteTest }],
   [false, { rideGuid: '' }],
   [false, { isIntroRide: true }],
-])('the survey of the web service: %s with %o', (isEligible, changes) => {
+])("whether the web service's own survey follows a ride: %s with %o", (isEligible, changes) => {
   expect(postWorkoutEligibility({ ...ride, ...changes }).isEligible).toBe(isEligible)
 })

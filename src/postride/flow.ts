@@ -116,7 +116,7 @@ export class PostWorkoutFlowViewModel {
   constructor(
     readonly services: PostWorkoutServices,
     readonly ride: FinishedRide,
-    /** Missing in a preview, which has no player and stores nothing. */
+    /** The player that has shown the ride. It's missing in a preview, which stores nothing. */
     readonly player?: PlayerAfterRide,
   ) {
     makeObservable<this, 'enter'>(this, {
@@ -182,14 +182,14 @@ export class PostWorkoutFlowViewModel {
     this.player?.setNavigateToRideSummaryAsap(true, false)
   }
 
-  /** Resolves to null when there's nothing to ask or the survey takes too long. */
+  /** Loads the survey. Resolves to null when there's nothing to ask or loading takes too long. */
   loadSurveyData(): Promise<SurveyData | null> {
     const loading = this.#loadSurveyInTime()
     this.#loadingSurvey = loading
     return loading
   }
 
-  /** Resolves when a rider who wants to leave needn't wait for the survey any longer. */
+  /** Waits for the survey of a group ride, which the rider is shown on leaving. Other riders needn't wait. */
   async readyToLeave(): Promise<void> {
     if (this.leaveShowsPrefetchedSurvey) await this.#loadingSurvey
   }
@@ -221,7 +221,7 @@ export class PostWorkoutFlowViewModel {
     this.enter({ step: 'summary', ...result })
   }
 
-  /** Called after the player has shown the result of the FTP test. */
+  /** Goes on after the player has shown the result of an FTP test. */
   goToPostFtpTestResult() {
     this.goToWorkoutComplete()
   }

@@ -42,7 +42,7 @@ export class SurveyAnswerState {
     makeAutoObservable<this, 'members' | 'clock'>(this, { record: observableRef, members: false, clock: false })
   }
 
-  /** Only members with this role are asked. Administrators need it, too. */
+  /** Whether the member has the role for the motivation question. Administrators need it, too. */
   get hasMotivationSurveyRole(): boolean {
     return this.members.roles.has(MemberRole.MotivationSurvey)
   }

@@ -36,9 +36,9 @@ export interface RideResult {
   confirmationType: ConfirmationKind
   /** Levels of all zones that the answer affects. */
   progressionLevels: ProjectedLevel[]
-  /** Null if the answer doesn't affect the zone that the ride trains. */
+  /** Levels to celebrate. Null if the answer doesn't affect the zone that the ride trains. */
   celebrationData: CelebrationData | null
-  /** Null if the web service couldn't be reached. */
+  /** Result of the check for a new FTP. Null if the web service couldn't be reached. */
   postWorkoutDetection: PostWorkoutDetection | null
 }
 
@@ -49,7 +49,7 @@ export interface SurveyedRide {
   /** The zone that the workout trains. */
   readonly progressionId: ProgressionId | null
   readonly initialProgressionLevels: readonly ProgressionLevelSnapshot[]
-  /** Null if the web service hasn't classified the ride. */
+  /** Classification of the ride. Null if the web service hasn't classified it. */
   readonly classification: Pick<ClassificationRow, 'type' | 'isCutShort'> | null
 }
 
@@ -84,7 +84,7 @@ export class RideResults {
     private readonly clock: Clock = systemClock,
   ) {}
 
-  /** Resolves to null for a ride whose workout trains no zone, as there's nothing to show then. */
+  /** Computes the result of an answer. Resolves to null if the ride's workout trains no zone, as there's nothing to show then. */
   async resultOf(ride: SurveyedRide, outcome: RideOutcome, answer: SurveyAnswer): Promise<RideResult | null> {
     const { progressionId, initialProgressionLevels } = ride
     if (!progressionId || progressionId === ProgressionId.Missing) return null
@@ -98,7 +98,7 @@ export class RideResults {
     }
   }
 
-  /** Never rejects: the levels can be shown without a detected FTP. */
+  /** Asks the web service for a new FTP. Never rejects: the levels can be shown without one. */
   async #detect(
     { rideGuid, workoutId, classification }: SurveyedRide,
     { option, kind }: SurveyAnswer,
@@ -159,7 +159,7 @@ type Level = Pick<ProgressionLevelSnapshot, 'id' | 'progressionLevel'>
 
 const levelIn = (zone: number, levels: readonly Level[]): number | null => levels.find(({ id }) => id === zone)?.progressionLevel ?? null
 
-/** Returns null if the answer doesn't affect the ride's own zone, or if the member had no level in it. */
+/** Levels to celebrate. Null if the answer doesn't affect the ride's own zone, or if the member had no level in it. */
 export function buildCelebrationData(
   zone: ProgressionId | null,
   projections: readonly LevelProjection[],

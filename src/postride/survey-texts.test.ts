@@ -32,7 +32,7 @@ test.each<[string, SurveyPage]>([
     'Nice job on pushing through! Help us understand the primary reason why today’s ride was challenging.',
     { type: Struggle, isChildSurvey: true, isRpeSurvey: false },
   ],
-])('"%s" stands above %o', (texts, page) => {
+])('the headline "%s" belongs to the page %o', (texts, page) => {
   const { headline, subhead } = surveyHeadlines(page)
   expect([headline, subhead].filter(Boolean).join(' ')).toBe(texts)
 })

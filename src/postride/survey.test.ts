@@ -52,7 +52,7 @@ test('an effort without reasons is an answer, and so is a reason', async () => {
   choose(Kind.Hard)
   await survey.handleSubmit()
   expect(onDone.mock.calls).toEqual([[{ effort: 'Hard', kind: Kind.Hard }]])
-  // Levels are fetched after sending, because the next ride starts from those of the web service.
+  // The levels are fetched after the answer was sent, because the next ride starts from the web service's levels.
   await expect.poll(() => log).toEqual(['answer ["ride",3,null,null]', 'send [null]', 'levels []'])
 })
 

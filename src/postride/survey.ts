@@ -14,7 +14,7 @@ export interface SurveyServices {
   readonly responses: Pick<SurveyResponseService, 'saveSurveyResponseLocally' | 'syncSurveyResponse'>
   readonly settings: Pick<MemberSettingService, 'value' | 'addOrUpdate'>
   readonly sync: Pick<SyncRequests, 'syncMemberSetting' | 'syncProgressionLevels'>
-  /** Null for members who see no result after their answer. */
+  /** Computes the result of an answer. Null for members who see no result. */
   readonly results: Pick<RideResults, 'resultOf'> | null
   readonly log: TaggedLogger
 }

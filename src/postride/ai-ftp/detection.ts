@@ -25,7 +25,7 @@ export interface AiFtpUnavailable {
 
 /** The web service's check for a new FTP after a ride and its survey. */
 export interface PostWorkoutDetection {
-  /** Missing when no detection is offered. */
+  /** The detected FTP, and why the web service has looked for it. Missing when no detection is offered. */
   detection?: { reason: AiFtpDetectionReason; detection: FtpDetection | null } | null
   detectionUnavailableReason?: DetectionUnavailableReason | null
   details?: AiFtpUnavailable | null

@@ -40,7 +40,7 @@ export function offerAfterRide(check: PostWorkoutDetection | null, { delay, now,
   const nextAvailability = isInSpecialtyPhase ? undefined : additionalData?.nextAiFtpAvailability
   return {
     isOffered,
-    /** False while the member first has to decide about the offer. */
+    /** Whether there's a "Next" button. It's missing while the member has to decide about the offer. */
     canGoOn: !isOffered || isInSpecialtyPhase,
     /** The "Next" button opens a small adjustment of the FTP. */
     leadsToAdjustment: isAdjustment && hasDetection,

@@ -56,22 +56,29 @@ const byDefault = ['replace', 'test', defaultReplacementWorkout]
 
 test.each<[string, test: string | null, accepted: boolean, answer: Promise<typeof answer | null>, replaced: unknown, result: unknown]>([
   [
-    ...(['what the service names', 'test', true, Promise.resolve(answer)] as const),
+    'the workout that the service names',
+    'test',
+    true,
+    Promise.resolve(answer),
     [
       ['replace', 'test', 7],
       ['replace', 'other', 8],
     ],
     { workoutId: 7, name: 'Easy Hour', activityId: 'test' },
   ],
-  ['no answer', 'test', true, Promise.resolve(null), [byDefault], null],
+  ['the default, without an answer', 'test', true, Promise.resolve(null), [byDefault], null],
   [
-    ...(['no service, but an FTP that counts already', 'test', true, refused, [byDefault]] as const),
+    'the default, as the FTP is accepted although the service fails',
+    'test',
+    true,
+    refused,
+    [byDefault],
     { workoutId: defaultReplacementWorkout, name: 'Easy Hour', activityId: 'test' },
   ],
-  ['no service for a refusal', 'test', false, refused, [byDefault], 'refused'],
-  ['no planned test', null, true, Promise.resolve(null), [], null],
-  ['neither test nor service', null, true, refused, [], 'refused'],
-])('a planned test is replaced: %s', async (_, plannedTest, accepted, response, replaced, result) => {
+  ['the default, and an error when a refusal fails', 'test', false, refused, [byDefault], 'refused'],
+  ['nothing, as no test is planned', null, true, Promise.resolve(null), [], null],
+  ['nothing, and an error when the service fails', null, true, refused, [], 'refused'],
+])('replacing a planned test with %s', async (_, plannedTest, accepted, response, replaced, result) => {
   const { aiFtpService, take } = aiFtpForTests({ adaptActivities: () => response })
   const replacement = aiFtpService.getReplacementWorkout({
     plannedActivityId: plannedTest,

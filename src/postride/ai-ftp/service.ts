@@ -35,7 +35,7 @@ export class AiFtpService {
     private readonly log: Pick<TaggedLogger, 'log'>,
   ) {}
 
-  /** Never rejects: if the request fails, the answer is that no FTP can be detected. */
+  /** Asks whether an FTP can be detected. Never rejects: if the request fails, the answer is no. */
   async canUseAiFtp(plannedFtpTestId: string | null): Promise<AiFtpEligibility> {
     try {
       const { can, reason, additionalData } = await this.client.canUseAiFtp(plannedFtpTestId)
@@ -49,7 +49,7 @@ export class AiFtpService {
     return this.client.detect(plannedFtpTestId)
   }
 
-  /** Resolves to null when the member has no FTP yet or the request fails. */
+  /** Checks for a new FTP after a ride. Resolves to null if the member has no FTP yet or the request fails. */
   async postWorkoutDetectionCheck(outcome: RideOutcome): Promise<PostWorkoutDetection | null> {
     if (!this.members.current?.ftp) return null
     return (await this.getPostWorkoutFtpDetection(outcome).catch(() => null)) || null

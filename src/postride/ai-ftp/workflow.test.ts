@@ -109,18 +109,24 @@ test.each<[AiFtpDetectionReason, AiFtpModelVersion, ftp: number, request: string
   [UnexpectedWorkoutFailure, AiFtpModelVersion.V1, 245, 'accept unviewed', FtpChangeSource.FailedWorkoutDecrease],
   [UnexpectedWorkoutFailure, AiFtpModelVersion.V2, 245, 'accept unviewed', FtpChangeSource.AiFtpV2Adjustment],
   [SpecialtyPhaseMaxedOutProgressionLevels, AiFtpModelVersion.V2, 255, 'accept unviewed', FtpChangeSource.SpecialtyIncrease],
-])('after a ride, with reason %d and model %d, an FTP of %d W: %s under source %d', async (reason, model, ftp, request, source) => {
-  const flow = aiFtpForTests()
-  flow.workflow.initPostWorkoutAiFtpWorkflow('post-workout', detectionOf(ftp, model), reason, [])
-  if (flow.workflow.step === 'detecting_ai_ftp') {
-    void shown<AiFtpDetectingViewModel>(flow).tryReveal()
-    flow.clock.pass(4800)
-    await settled()
-  } else expect(request).toBe('accept unviewed')
-  expect({ step: flow.workflow.step, canTakeFtpTest: flow.workflow.canTakeFtpTest }).toEqual({ step: 'reveal_ftp', canTakeFtpTest: false })
-  await shown<AiFtpRevealViewModel>(flow).acceptFtp()
-  expect(flow.log.find(([name]) => name === request)?.at(-1)).toBe(source)
-})
+])(
+  'after a ride, reason %d and model %d lead for an FTP of %d W to the request "%s" with source %d',
+  async (reason, model, ftp, request, source) => {
+    const flow = aiFtpForTests()
+    flow.workflow.initPostWorkoutAiFtpWorkflow('post-workout', detectionOf(ftp, model), reason, [])
+    if (flow.workflow.step === 'detecting_ai_ftp') {
+      void shown<AiFtpDetectingViewModel>(flow).tryReveal()
+      flow.clock.pass(4800)
+      await settled()
+    } else expect(request).toBe('accept unviewed')
+    expect({ step: flow.workflow.step, canTakeFtpTest: flow.workflow.canTakeFtpTest }).toEqual({
+      step: 'reveal_ftp',
+      canTakeFtpTest: false,
+    })
+    await shown<AiFtpRevealViewModel>(flow).acceptFtp()
+    expect(flow.log.find(([name]) => name === request)?.at(-1)).toBe(source)
+  },
+)
 
 test('a refusal asks for the reason, keeps the FTP and shows the present levels', async () => {
   const flow = aiFtpForTests()

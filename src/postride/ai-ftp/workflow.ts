@@ -30,7 +30,7 @@ export interface FtpTestRef {
 const rampTest: FtpTestRef = { workoutId: FtpTestWorkouts.RampTest, name: 'Ramp Test', activityId: null }
 
 interface RunOptions {
-  /** Called when the flow has ended. */
+  /** Called when the detection flow has ended. */
   onQuit?: () => void
   /** Why a detection was offered after a ride, and which model has made it. */
   reason?: AiFtpDetectionReason
@@ -242,7 +242,7 @@ export class AiFtpWorkflow {
     this.#leave()
   }
 
-  /** False once the member has signed out. */
+  /** Whether the flow's member is still signed in. */
   get isOfPresentMember(): boolean {
     return !this.#isOver
   }

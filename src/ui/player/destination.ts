@@ -4,7 +4,7 @@ import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import { ActivityProcessingStage } from '../../enums/activity'
 
 /** The facts about a finished ride that decide which screen follows it. */
-export interface FinishedRide {
+export interface RideToLeave {
   readonly rideGuid: string | null
   readonly workoutId: number | null
   readonly isRampTest: boolean
@@ -14,7 +14,7 @@ export interface FinishedRide {
   readonly lastScreen: string | null
 }
 
-interface Surroundings {
+interface DestinationServices {
   readonly activities: Pick<ActivityStatusService, 'waitForStatus'>
   readonly online: { readonly isOnline: boolean }
   readonly log: Pick<TaggedLogger, 'logWithoutIndexing'>
@@ -26,7 +26,7 @@ const calendar = '/webview/calendar'
  * Address of the screen after a ride: new members return to where they were, others see the ride in the calendar once the web service has
  * it.
  */
-export async function destinationAfterRide(ride: FinishedRide, { activities, online, log }: Surroundings): Promise<string> {
+export async function destinationAfterRide(ride: RideToLeave, { activities, online, log }: DestinationServices): Promise<string> {
   const { rideGuid, workoutId, isRampTest, isEligibleForWebSurvey, lastScreen } = ride
   if (lastScreen?.includes('onboarding') && !isRampTest) return lastScreen
   if (isEligibleForWebSurvey) {

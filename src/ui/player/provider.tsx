@@ -13,7 +13,7 @@ export type ProcessingWorkoutState = null | 'in-progress' | 'survey' | 'done'
 /** State that the player's screen shares with the steps after a ride. All properties are observable. */
 export class WorkoutPlayerScreenState {
   processingWorkoutState: ProcessingWorkoutState = null
-  /** Go to the ride's summary as soon as possible. */
+  /** The player should open the ride's summary as soon as possible. */
   navigateToRideSummaryAsap = false
   /** The steps after the ride have found an invalid weight or date of birth. */
   showBioMetricsModal = false
@@ -28,7 +28,7 @@ export class WorkoutPlayerScreenState {
   hasShownGroupRampTestWelcomeModal = false
   /** The rider wants to leave the player as soon as the ride is processed. */
   userWantsToLeave = false
-  /** The rider is leaving. Reset only if that fails. */
+  /** The rider is leaving the player. Reset to false only if leaving fails. */
   isLeaving = false
 
   constructor(private readonly log: Pick<TaggedLogger, 'logWithoutIndexing'>) {

@@ -12,7 +12,7 @@ import { messages } from './messages'
 
 type Question = 'title' | 'text' | 'yes' | 'no'
 
-/** Resolves to true for the first button, and to false for the second or when another dialog replaces this one. */
+/** Shows a question. Resolves to true for the first button, and to false for the second or when another dialog replaces this one. */
 function ask({ modalService }: WorkoutPlayerViewModel, { title, text, yes, no }: Record<Question, string>): Promise<boolean> {
   return new Promise((resolve) => {
     const answer = (isYes: boolean) => () => {

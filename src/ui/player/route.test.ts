@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { WorkoutPlayerLoadAbandonedError } from '../../player/session/session-starter'
-import { destinationAfterRide, type FinishedRide } from './destination'
+import { destinationAfterRide, type RideToLeave } from './destination'
 import { isSameRide, mockRideAt, rideAt } from './ride-address'
 import { RideLoader } from './ride-loader'
 
@@ -83,7 +83,7 @@ test('of two quick changes only the last ride stays, and a ride that loads too l
   expect({ loadFailure: loader.loadFailure, lines }).toEqual({ loadFailure: null, lines: [] })
 })
 
-const finished: FinishedRide = {
+const finished: RideToLeave = {
   rideGuid: 'a b',
   workoutId: 17,
   isRampTest: false,
@@ -91,7 +91,7 @@ const finished: FinishedRide = {
   lastScreen: '/workouts',
 }
 
-test.each<[string, Partial<FinishedRide>, string]>([
+test.each<[string, Partial<RideToLeave>, string]>([
   ['to its day in the calendar', {}, '/webview/calendar?activityId=5'],
   ['to the calendar when the service doesn’t know it in time', { rideGuid: 'late' }, '/webview/calendar'],
   ['on with what new members are shown', { lastScreen: '/onboarding/ride' }, '/onboarding/ride'],

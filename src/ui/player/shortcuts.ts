@@ -18,18 +18,18 @@ const devicePause = 750
 
 const turboRoles = [MemberRole.Admin, MemberRole.Employee, MemberRole.SimulatedDevices]
 
-/** False for keys that dialogs, menus and lists handle themselves. */
+/** Whether the player may handle a key. Dialogs, menus and lists handle their keys themselves. */
 export const isForPlayer = ({ target, defaultPrevented }: KeyboardEvent, { keyboardInputDisabled }: WorkoutPlayerViewModel) =>
   !defaultPrevented &&
   !keyboardInputDisabled &&
   !(target instanceof Element && target.closest('select, [role="menu"], [role="dialog"], [role="alertdialog"][aria-modal]'))
 
-/** True for keys typed into a text field. Number fields take neither letters nor spaces. */
+/** Whether a key is typed into a text field. Number fields take neither letters nor spaces. */
 export const isTyping = ({ target }: KeyboardEvent) =>
   target instanceof Element &&
   target.matches('textarea, [contenteditable], input:not([type="number"], [type="range"], [type="checkbox"], [type="radio"])')
 
-/** True where arrow keys move the focused element: sliders, the chart's mark and the handle between the sections. */
+/** Whether arrow keys move the focused element, such as a slider, the chart's mark, or the handle between the sections. */
 export const keepsArrows = ({ target }: KeyboardEvent) =>
   target instanceof Element && target.matches('input, textarea, [role="slider"], [role="separator"]')
 

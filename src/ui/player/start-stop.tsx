@@ -65,7 +65,7 @@ export const StartStopOverlay = observer(() => {
           <Sign size={size / 2} color="white" />
         </RoundButton>
       )}
-      {/* Hidden, but keeps its space, so that the pause button stays where the resume button will be. */}
+      {/* Label and exit button. They are hidden during the ride but keep their space, so that the start button doesn't move. */}
       <Rest style={{ visibility: isPausable && !isFollower ? 'hidden' : undefined }}>
         {canStart && (
           <Hints>

@@ -36,7 +36,10 @@ export const LevelUpCelebration = observer(({ animationData, closeClick, hideClo
   const othersAt = 3450 + party + (secondaryProgressions.length > 0 ? 1000 : 0)
   const closeAt = othersAt + party + trail * secondaryProgressions.length + 1000
   const [isZoneShown, isCounting, isChangeShown, hasConfetti, areOthersShown, isCloseShown] = useTimeline([
-    ...([600, 950, 3450, 3500] as const),
+    600,
+    950,
+    3450,
+    3500,
     othersAt,
     closeAt,
   ])

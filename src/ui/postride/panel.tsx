@@ -22,14 +22,14 @@ import { levelChangeHeadings, messages } from './messages'
 export interface PostWorkoutPanelInfo {
   /** FTP in watts. */
   ftp: number
-  /** Null when the web service couldn't be reached. */
+  /** Result of the check for a new FTP. Null if the web service couldn't be reached. */
   postWorkoutDetectionCheck: PostWorkoutDetection | null
   /** Data of the zone that the ride trains. When it's null, the panel omits that zone's level. */
   celebrationData: CelebrationData | null
   progressionLevels: readonly ProjectedLevel[]
   /** Leaves the panel. */
   onNext: () => void
-  /** True in the administrators' preview. */
+  /** The panel is shown in the administrators' preview. */
   isDebug?: boolean
 }
 

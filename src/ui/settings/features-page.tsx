@@ -15,7 +15,7 @@ export const FeaturesSettingsPage = () => (
 
 const MotivationSurvey = observer(() => {
   const [isAsked, changeAsked] = useMemberSetting(MemberSettingKey.ShowMotivationSurvey)
-  // The answers are used to adapt plans.
+  // The answers to the motivation question are used to adapt plans.
   const [canAdapt] = useMemberSetting(MemberSettingKey.ShowAdaptPlan)
   return (
     <SettingsSection heading={translate(messages.motivationSurvey)} text={translate(messages.motivationSurveyText)}>

@@ -161,7 +161,7 @@ test('Members choose what a group sees of them', async () => {
 test('Administrators can reset notices that members see only once', async () => {
   const { screen, control, log, navigation } = await open(testSettings({ roles: [MemberRole.Admin] }))
   navigation.openSettings(SettingsPage.Admin)
-  // The first setting means "show it", the second "already seen", and the third is stored on this computer only.
+  // Checks three kinds of settings: true to show a notice, true once it was seen, and one stored on this computer only.
   for (const name of ['Show Pedalpick Intro', 'Show Right-Click Education Pop-Up', 'Group Workout Player Guide']) {
     await expect.element(control(name)).toBeChecked()
     await screen.getByText(name).click()

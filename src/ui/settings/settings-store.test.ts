@@ -65,7 +65,7 @@ test.each<[typed: number, isSaved: boolean, message: string | null]>([
   [2096.5, false, range],
   [3000, true, null],
   [3001, false, range],
-])('A wheel of %s mm', async (typed, isSaved, message) => {
+])("A wheel circumference of %s mm is saved only if it's new and from 900 to 3000 mm", async (typed, isSaved, message) => {
   const { store, member } = open()
   store.updateModel('wheelCircumference', typed)
   expect(await store.saveWheelCircumference()).toBe(isSaved)

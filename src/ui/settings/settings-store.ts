@@ -97,7 +97,7 @@ export class SettingsStore extends FormModel {
     )
   }
 
-  /** False until the setting is read. Before that, a change can't be compared with the stored value. */
+  /** Whether the setting for Bluetooth has been read. Before that, a change can't be compared with the stored value. */
   get isBluetoothKnown(): boolean {
     return this.initializedKeys.includes('disableBluetooth')
   }
@@ -126,7 +126,7 @@ export class SettingsStore extends FormModel {
     )
   }
 
-  /** Resolves to true if a changed value was stored. */
+  /** Saves the wheel circumference if it's valid. Resolves to true if a changed value was stored. */
   async saveWheelCircumference(): Promise<boolean> {
     const field = 'wheelCircumference'
     if (!this.validateFormSync() || !this.dirtyKeys.includes(field)) return false

@@ -81,7 +81,7 @@ const EnableLabel = observer(() => (
   </span>
 ))
 
-/** False once the member has opened a ride: then the question waits until the next sign-in. */
+/** Whether to show the announcement now. Once the member has opened a ride, it waits until the next sign-in. */
 function useIsDue(): boolean {
   const settings = useService(MemberSettingService)
   const { hasSuccessfulMemberSettingsSync } = useService(SyncServiceProxy)

@@ -64,7 +64,7 @@ test.each<[string, Partial<WorkoutRecordRow>, (app: Awaited<ReturnType<typeof st
   ['a ride can not be uploaded', {}, ({ sync }) => sync.resyncRide.mockResolvedValue(false), 'not been uploaded', []],
   ["a ride is another member's", { memberId: 8 }, () => {}, 'not been uploaded', ['upload new']],
   ['the disk is full', {}, ({ archive }) => archive.pack.mockRejectedValue(new Error('ENOSPC')), 'free space', ['upload new', 'sync']],
-])('nothing is cleared when %s, and the next who looks hears nothing of it', async (_, ride, spoil, reason, done) => {
+])('nothing is deleted when %s, and the error is cleared for the next screen', async (_, ride, spoil, reason, done) => {
   const app = await start({ id: 'new', isSynchronized: false, ...ride })
   spoil(app)
   const { steps, backup } = app

@@ -87,7 +87,7 @@ export class AppDataBackupState {
     runInAction(() => (this.restartSecondsRemaining = seconds))
   }
 
-  /** Never rejects: errors are in `failure`. Resolves when the application is about to restart. */
+  /** Archives and uploads the data. Never rejects: errors are in `failure`. Resolves when the application is about to restart. */
   async createAppDataZip(): Promise<void> {
     if (this.state !== AppDataBackupStep.None) return
     const isLossAccepted = this.mayLoseChanges

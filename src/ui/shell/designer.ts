@@ -43,7 +43,7 @@ export class RidesmithService {
     private readonly log: TaggedLogger,
   ) {}
 
-  /** Never rejects. If the system can't list its programs, no result is reported. */
+  /** Looks for the designer. Never rejects. If the system can't list its programs, no result is reported. */
   async init() {
     const { reader, messageBus, log } = this
     try {

@@ -33,7 +33,7 @@ test.each<[held: MemberRole[], gate: Omit<RoleGateProps, 'children'>, shown: str
   [[Employee], { roles: Employee, isExclude: true, fallback: 'outside' }, 'outside'],
   [[], { roles: [], requireAll: true }, 'inside'],
   [[], { roles: [] }, ''],
-])('Of a member with %j, a gate %j shows "%s"', async (held, gate, shown) => {
+])('For a member with the roles %j, a gate with %j shows "%s"', async (held, gate, shown) => {
   const screen = await renderScene(() => (
     <ServicesContext value={servicesWith(held)}>
       <RoleGate {...gate}>inside</RoleGate>

@@ -3,7 +3,7 @@ import { awaitWithTimeout, type Clock, systemClock } from '../../core/clock'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 
 interface Loadable {
-  /** Never rejects: `loaded` tells whether it succeeded. */
+  /** Loads the part's data. Never rejects: `loaded` tells whether it succeeded. */
   load(): Promise<unknown>
   readonly loaded: boolean
 }
@@ -24,7 +24,7 @@ export class LoadingStore {
     makeObservable(this, { loading: observable })
   }
 
-  /** Never rejects. Parts that are still missing at the end are logged. */
+  /** Loads all parts. Never rejects: parts that are still missing at the end are logged. */
   async load(): Promise<void> {
     runInAction(() => (this.loading = true))
     await Promise.all(

@@ -39,13 +39,13 @@ const known = { previouslyShownWelcome: true }
 const byPedalpick = { ...known, howWouldYouLikeToTrain: 'Pedalpick' }
 
 test.each<[string, object, object, string]>([
-  ['who knows the screen', known, {}, '/webview/career'],
-  ['whom a link brought', known, { deferredPath: '/devices' }, '/devices'],
+  ['who has seen it before', known, {}, '/webview/career'],
+  ['who has followed a link', known, { deferredPath: '/devices' }, '/devices'],
   ['who still needs an introduction', { ...known, ShowOnboardingNotification: true }, { deferredPath: '/devices' }, '/getting-started'],
-  ['who lets the application choose', byPedalpick, {}, '/webview/pedalpick'],
-  ['who has plans for the day where they live', byPedalpick, { plannedOn: '2026-05-01' }, '/webview/career'],
+  ['who lets the application choose workouts', byPedalpick, {}, '/webview/pedalpick'],
+  ['who has plans for today in their time zone', byPedalpick, { plannedOn: '2026-05-01' }, '/webview/career'],
   ['who has plans for tomorrow', byPedalpick, { plannedOn: '2026-05-02' }, '/webview/pedalpick'],
-])('A member %s goes on unseen', async (_, stored, more, target) => {
+])('A member %s skips the welcome screen', async (_, stored, more, target) => {
   const { welcome, address } = await arrive(stored as Record<string, unknown>, more)
   expect({ address: address(), isReady: welcome.isReady }).toEqual({ address: target, isReady: false })
 })

@@ -14,7 +14,7 @@ import { messages } from './messages'
 interface CreateGroupWorkoutButtonProps {
   workoutId: number | undefined
   isDisabled?: boolean
-  /** False shows which workouts can't be ridden in a group. */
+  /** Whether the workout can be ridden in a group. If not, an explanation is shown. */
   isSupported?: boolean
 }
 

@@ -22,7 +22,7 @@ export interface AutoSaveFieldProps extends Omit<ComponentPropsWithRef<'input'>,
   value: Value
   /** Receives the typed text. When it's set, the form isn't changed. */
   onChange?: (text: string) => void
-  /** Shown when there's no value. When it's set, each change is saved at once. */
+  /** Value of an empty field. If it's set, each change is saved at once. */
   defaultValue?: Value
   onBlur?: () => void
   blurOnEnter?: boolean

@@ -29,7 +29,7 @@ export const webSlotOptions = Object.entries(WebSlot)
   .filter(({ value }) => isSlotKnown(value, 'web'))
 
 interface Choice {
-  /** Null for an address that belongs to none of the options. */
+  /** The chosen instance. Null for an address that belongs to none of the options. */
   slot: WebSlot | null
   /** Port of a service on the administrator's own computer. */
   port: string

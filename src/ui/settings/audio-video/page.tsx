@@ -94,7 +94,7 @@ interface TestButtonProps {
   label: string
   explanation: string
   isDisabled: boolean
-  /** True while this button's own test runs. The button keeps the focus then, which it would lose if it were disabled. */
+  /** This button's own test is running. The button keeps the focus then, which it would lose if it were disabled. */
   isBusy?: boolean
   onClick: () => void
 }

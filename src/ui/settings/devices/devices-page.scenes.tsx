@@ -7,7 +7,7 @@ import { DevicesPage } from './page'
 import { powerMeter, strap, trainer, WithDevices } from './test-devices'
 import { AntPlusPanel, BluetoothPanel } from './transport-panels'
 
-/** Has the size of the smallest window. */
+/** Frame with the size of the smallest window. */
 const Window = kitElement('div')(({ theme }) => ({
   display: 'flex',
   flexDirection: 'column',

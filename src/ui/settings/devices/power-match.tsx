@@ -15,7 +15,7 @@ import { kitElement } from '../../kit/kit-element'
 import { Paragraph } from '../../kit/text'
 import { useService } from '../../shell/use-view-model'
 import { messages } from './messages'
-import { InfoSign, Section } from './section'
+import { DeviceSettingsSection, InfoSign } from './section'
 import { SliderValue, TallRadio, WideSlider } from './trainer-mode'
 
 const modes = [
@@ -34,7 +34,7 @@ export const PowerMatchSection = observer(({ device }: { device: DeviceViewModel
     device.powerMatchChanged(mode)
   }
   return (
-    <Section
+    <DeviceSettingsSection
       heading={translate(messages.powerMatch)}
       headingId={headingId}
       info={{
@@ -57,7 +57,7 @@ export const PowerMatchSection = observer(({ device }: { device: DeviceViewModel
       </RadioGroup>
       {device.powerMatch === PowerMatchMode.Manual && <PowerMatchOffsetInput device={device} />}
       {device.powerMatch === PowerMatchMode.AutoV2 && <PowerMatchAdvancedSettings device={device} />}
-    </Section>
+    </DeviceSettingsSection>
   )
 })
 

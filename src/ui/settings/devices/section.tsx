@@ -4,7 +4,7 @@ import { kitElement } from '../../kit/kit-element'
 import { Heading, HorizontalRule } from '../../kit/text'
 import { Tooltip, type TooltipProps } from '../../kit/tooltip'
 
-interface SectionProps {
+interface DeviceSettingsSectionProps {
   heading: string
   headingId?: string
   testId?: string
@@ -13,8 +13,8 @@ interface SectionProps {
   children?: ReactNode
 }
 
-/** Section of a device's settings, with a line below it. */
-export const Section = ({ heading, headingId, testId, info, children }: SectionProps) => (
+/** DeviceSettingsSection of a device's settings, with a line below it. */
+export const DeviceSettingsSection = ({ heading, headingId, testId, info, children }: DeviceSettingsSectionProps) => (
   <>
     <Content>
       <HeadingRow>

@@ -31,7 +31,7 @@ import { DeviceNameEditor } from './name-editor'
 import { PowerMatchSection } from './power-match'
 import { TrainerModeSection } from './trainer-mode'
 
-/** All settings of a paired device. For a large side panel. */
+/** All settings of a paired device. Made for a large side panel. */
 export const DeviceSettingsPanel = observer(({ device }: { device: DeviceViewModel }) => {
   const { trackPageView } = use(ScreenServicesContext)
   const { current: member } = useService(MemberService)

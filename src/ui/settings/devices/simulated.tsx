@@ -30,7 +30,7 @@ const { Cadence, HeartRate, Power, Speed, SpeedCadence, Trainer } = SensorType
 
 const besidePanel = { slideOutSide: 'left', size: 'medium' } as const
 
-/** Lists the member's simulated devices. For a medium side panel. */
+/** Lists the member's simulated devices. Made for a medium side panel. */
 export const SimulatedDevicesPanel = observer(() => {
   const manager = useService(SimulatedDeviceManager)
   return (
@@ -56,7 +56,7 @@ export const SimulatedDevicesPanel = observer(() => {
   )
 })
 
-/** Buttons that add the devices which UI tests need. For a slide-out. */
+/** Buttons that add the devices which UI tests need. Made for a slide-out. */
 const UiTestShortcuts = observer(() => {
   const manager = useService(SimulatedDeviceManager)
   const { closeSlideOut } = useSidePanelService()
@@ -139,7 +139,7 @@ interface SimulatedDeviceEditorProps {
   isInWorkoutPlayer?: boolean
 }
 
-/** Edits a simulated device. Changes apply at once. For a slide-out, or for a side panel in the workout player. */
+/** Edits a simulated device. Changes apply at once. Made for a slide-out, or for a side panel in the workout player. */
 export const SimulatedDeviceEditor = observer(({ device, isInWorkoutPlayer = false }: SimulatedDeviceEditorProps) => {
   const manager = useService(SimulatedDeviceManager)
   const { closeSidePanel } = useSidePanelService()

@@ -13,7 +13,7 @@ import { kitElement } from '../../kit/kit-element'
 import { ExternalLink } from '../../kit/links'
 import { Paragraph } from '../../kit/text'
 import { messages, trainerModeNames } from './messages'
-import { Section } from './section'
+import { DeviceSettingsSection } from './section'
 
 interface TrainerModeSectionProps {
   device: DeviceViewModel
@@ -25,7 +25,7 @@ export const TrainerModeSection = observer(({ device, configuration }: TrainerMo
   const headingId = useId()
   const { allowedTrainerModes, trainerMode } = configuration
   return (
-    <Section
+    <DeviceSettingsSection
       heading={translate(messages.trainerMode)}
       headingId={headingId}
       testId="trainerMode"
@@ -48,7 +48,7 @@ export const TrainerModeSection = observer(({ device, configuration }: TrainerMo
         })}
       </RadioGroup>
       <StrengthSlider configuration={configuration} />
-    </Section>
+    </DeviceSettingsSection>
   )
 })
 

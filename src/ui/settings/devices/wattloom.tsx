@@ -29,7 +29,7 @@ import { messages } from './messages'
 
 const productName = 'Wattloom™'
 
-/** For riders without a power meter: calculates the power from the speed and the power curve of their trainer. For a medium side panel. */
+/** For riders without a power meter: calculates the power from the speed and the power curve of their trainer. Made for a medium side panel. */
 export const WattloomScreen = observer(() => {
   const { openSidePanel } = useSidePanelService()
   const help = useHelp()

@@ -16,7 +16,7 @@ import { BackFooter } from '../devices/help/back-footer'
 import { Scrolling } from '../devices/help/help-text'
 import { messages } from './messages'
 
-/** Explains which data will be deleted, before the member confirms. For a large side panel. */
+/** Explains which data will be deleted, before the member confirms. Made for a large side panel. */
 export const ClearAppDataPanel = observer(({ back }: { back: PanelContent }) => {
   usePageView('clear_app_data')
   const modals = useService(ModalService)

@@ -8,7 +8,7 @@ test.each<[EmbeddedPage, string, string | undefined, boolean]>([
   ['career', '?x=1', '/app/career/jane', false],
   ['account', '', '/app/profile/rider-information', true],
   ['workouts', '', undefined, false],
-])('The page "%s" with "%s" is at %s: %s', (page, search, pathname, matches) =>
+])('The page "%s" with the part "%s" has the path %s: %s', (page, search, pathname, matches) =>
   expect(AppRoutes.pathMatchesPage(page, search, pathname)).toBe(matches),
 )
 

@@ -61,7 +61,7 @@ export class WebViewService {
     )
   }
 
-  /** False while the frame may still be empty or show the browser's error page. */
+  /** Whether to show the frame. It stays hidden while it may be empty or have the browser's error page. */
   get isVisible() {
     return this.readyToDisplay && this.isAttached
   }

@@ -15,7 +15,7 @@ test.each<[path: string, EmbeddedPage, pathname: string, offered: string, marked
   ['/offline-view/browse-workouts', 'browse-workouts', '/app/workouts/list', '', 'workouts_list'],
   ['/devices', 'browse-workouts', '/app/workouts/list', '', ''],
   ['/devices', 'account', '/app/profile/sync', '', ''],
-])('At %s with the page "%s" at %s', (path, page, pathname, offered, marked) => {
+])('Entries of the navigation at %s with the page "%s" at %s', (path, page, pathname, offered, marked) => {
   const entries = navigationEntries({ path, page, pathname }, { health: true })
   const clicks = (list: typeof entries) => list.map(({ click }) => click).join(' ')
   expect(clicks(entries.filter(({ type }) => type === 'secondary'))).toBe(offered)

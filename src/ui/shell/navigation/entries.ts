@@ -14,7 +14,7 @@ export interface Offers {
   groupWorkouts?: boolean
 }
 
-export interface NavigationEntry {
+export interface SidenavEntry {
   text: string
   /** Name by which analytics counts clicks on the entry. */
   click: string
@@ -27,7 +27,7 @@ export interface NavigationEntry {
 }
 
 /** Returns the entries of the navigation from top to bottom. The parts of a section are included only while the member is in it. */
-export function navigationEntries({ path, page: lastPage, pathname = '' }: Whereabouts, offers: Offers): NavigationEntry[] {
+export function navigationEntries({ path, page: lastPage, pathname = '' }: Whereabouts, offers: Offers): SidenavEntry[] {
   const page = isAtPages(path) ? lastPage : EmbeddedPage.Blank
   const isOnCareer = page === EmbeddedPage.Career
   const isOnAccount = page === EmbeddedPage.Account

@@ -155,7 +155,7 @@ export function MaximizeOnDoubleClick({ enabled, targetId, className, children }
   )
 }
 
-/** True while the hosted page shows a dialog in full size. The navigation can't be clicked then. */
+/** Whether the hosted page shows a dialog in full size. The navigation can't be clicked then. */
 function useFullScreenModal(): boolean {
   const [isOpen, setOpen] = useState(false)
   useEffect(() => machine.on(fullScreenModalChannel, (isOpen: boolean) => setOpen(isOpen)), [])

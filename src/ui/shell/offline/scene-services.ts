@@ -40,7 +40,7 @@ export function offlineServices({
   rides = [] as WorkoutRecord[],
   member = {},
   color = null as DayColor | null,
-  /** Only the pages of the web application can't be reached. */
+  /** Whether the web service can be reached. Its pages can't be reached in any case. */
   isOnline = false,
   workouts = [] as Workout[],
   status = AdaptationsStatus.NoCheckRequired,

@@ -36,7 +36,7 @@ const explain = () =>
     },
   })
 
-/** Hidden in the strip, because a ride goes on without the service. */
+/** Banner without space in the strip: a ride goes on without the service. */
 const Bar = kitElement(InlineNotification)({ [inStrip]: { display: 'none' } })
 const Row = kitElement('span')({ display: 'flex', alignItems: 'center', justifyContent: 'center', gap: 12 })
 const LearnMore = kitElement(TextLink)({ textDecoration: 'underline' })

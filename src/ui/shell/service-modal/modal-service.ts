@@ -42,8 +42,9 @@ interface DetachedConfig extends ModalConfig {
 const source = 'ModalService'
 
 /**
- * Opens the dialogs of a window. While the main window is a strip, its dialogs are shown in a separate window over the screen. Buttons
- * pressed there call the callbacks in the main window, so callers needn't know where a dialog is shown.
+ * Opens dialogs that may appear during a ride. For all others, new code takes the simpler `ModalStore`. While the main window is a
+ * strip, dialogs are shown in a separate window over the screen. Buttons pressed there call the callbacks in the main window, so
+ * callers needn't know where a dialog is shown.
  */
 export class ModalService {
   /** This window renders the dialog. */

@@ -36,7 +36,7 @@ export const ServiceModal = observer(() => {
 })
 
 interface ShownModalProps extends ModalConfig {
-  /** True in the separate window, which covers the screen and is transparent around the dialog. */
+  /** The dialog is in the separate window, which covers the screen and is transparent around the dialog. */
   isAlone: boolean
   close?: () => void
 }

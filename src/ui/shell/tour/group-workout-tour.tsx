@@ -159,6 +159,6 @@ const WholeWindow = kitElement('div')({
   inset: 0,
   zIndex: 9998,
   pointerEvents: 'none',
-  // Hidden while the devices page replaces the player during a ride, as the tour's targets are missing there.
+  // Hides the tour while the devices page replaces the player during a ride, as the tour's targets are missing there.
   'body:has(#device-nav-header) &': { display: 'none' },
 })

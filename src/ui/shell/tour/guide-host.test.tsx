@@ -171,7 +171,7 @@ test.each<[TourTarget['caret'], Partial<Record<'left' | 'right' | 'top' | 'botto
     { position: 'bottom-left', offset: { top: -290, left: 600 } },
     { right: 1192, top: 8 },
   ],
-])('A card with the arrow %j lies beside its target as soon as that exists', async (caret, edges) => {
+])('A card with the arrow %j appears beside its target as soon as the target exists', async (caret, edges) => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   onTestFinished(() => void vi.restoreAllMocks())
   const size = [innerWidth, innerHeight] as const

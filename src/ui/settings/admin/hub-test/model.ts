@@ -125,7 +125,7 @@ export class HubTestViewModel {
       .toSorted((a, b) => (isDescending ? -1 : 1) * compare(a, b))
   }
 
-  /** True when the hub is connected and all fields that the chosen kind needs are filled in. */
+  /** Whether the message can be sent: the hub is connected, and all fields that its kind needs are filled in. */
   get canSend(): boolean {
     const { kind, activityGuid, activityId, date, status } = this.form
     const needs: Record<TestedKind, boolean> = {

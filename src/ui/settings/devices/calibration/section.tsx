@@ -5,7 +5,7 @@ import type { PanelContent } from '../../../kit/side-panel/navigation-store'
 import { useSidePanelService } from '../../../kit/side-panel/side-panel-context'
 import { LoadingSpinner } from '../../../kit/spinner'
 import { Paragraph } from '../../../kit/text'
-import { Section } from '../section'
+import { DeviceSettingsSection } from '../section'
 import { messages } from './messages'
 import { SpindownCalibrationPanel } from './spindown-panel'
 import { Advice, CalibrateButton, CalibrationStatus, Row } from './zero-offset'
@@ -27,12 +27,12 @@ export const CalibrationSection = observer(({ device, back }: CalibrationSection
 
 /** Trainers report whether they can be calibrated only once they are connected. */
 const WithoutCalibration = observer(({ isKnown }: { isKnown: boolean }) => (
-  <Section heading={translate(messages.calibration)}>
+  <DeviceSettingsSection heading={translate(messages.calibration)}>
     <Row>
       {!isKnown && <LoadingSpinner size={16} isDecorative />}
       <Paragraph level="small">{translate(isKnown ? messages.notSupported : messages.determining)}</Paragraph>
     </Row>
-  </Section>
+  </DeviceSettingsSection>
 ))
 
 const Spindown = observer(({ device, back }: CalibrationSectionProps) => {
@@ -41,7 +41,7 @@ const Spindown = observer(({ device, back }: CalibrationSectionProps) => {
   const title = translate(isAutomatic ? messages.automaticCalibration : messages.spindownCalibration)
   const text = translate(isAutomatic ? messages.automaticCalibrationText : messages.spindownCalibrationText)
   return (
-    <Section heading={translate(messages.calibration)} info={{ ariaLabel: title, title, text }}>
+    <DeviceSettingsSection heading={translate(messages.calibration)} info={{ ariaLabel: title, title, text }}>
       {isAutomatic ? (
         <Paragraph level="small">{translate(messages.calibratesItself)}</Paragraph>
       ) : (
@@ -55,6 +55,6 @@ const Spindown = observer(({ device, back }: CalibrationSectionProps) => {
           <Advice level="small">{translate(messages.recommended)}</Advice>
         </Row>
       )}
-    </Section>
+    </DeviceSettingsSection>
   )
 })

@@ -31,7 +31,7 @@ interface SpindownCalibrationPanelProps {
   back?: PanelContent
 }
 
-/** Guides a rider through the spin-down of a trainer, which starts and ends with this panel. For a large side panel. */
+/** Guides a rider through the spin-down of a trainer, which starts and ends with this panel. Made for a large side panel. */
 export const SpindownCalibrationPanel = observer(({ device, back }: SpindownCalibrationPanelProps) => {
   const { closeSidePanel, openSidePanel } = useSidePanelService()
   const controller = useService(CalibrationController)

@@ -8,7 +8,7 @@ import { SrOnly } from '../../../kit/focus'
 import { kitElement } from '../../../kit/kit-element'
 import { Paragraph } from '../../../kit/text'
 import { useService } from '../../../shell/use-view-model'
-import { Section } from '../section'
+import { DeviceSettingsSection } from '../section'
 import { useDialog, useFailureDialog } from './dialogs'
 import { messages } from './messages'
 
@@ -20,7 +20,7 @@ export const CalibrationStatus = observer(({ device }: { device: DeviceViewModel
   const { isCalibrating, isCalibrationStale, shouldShowOffset, lastCalibrationOffset } = device
   const state = isCalibrating ? messages.calibrating : isCalibrationStale ? undefined : messages.calibrated
   return (
-    <Section
+    <DeviceSettingsSection
       heading={translate(messages.manualZero)}
       info={{
         placement: 'top-end',
@@ -45,7 +45,7 @@ export const CalibrationStatus = observer(({ device }: { device: DeviceViewModel
         )}
         <Advice level="small">{translate(messages.zeroAdvice)}</Advice>
       </Row>
-    </Section>
+    </DeviceSettingsSection>
   )
 })
 

@@ -14,7 +14,7 @@ interface DeviceBestPracticesPanelProps {
   back?: PanelContent
 }
 
-/** Tips for good readings from a paired device. For a large side panel. */
+/** Tips for good readings from a paired device. Made for a large side panel. */
 export const DeviceBestPracticesPanel = observer(({ device, back }: DeviceBestPracticesPanelProps) => (
   <DeviceHelpText
     sensorType={device.sensorType}

@@ -37,7 +37,7 @@ export class DeviceCategoryViewModel {
     runInAction(() => Object.assign(this, { category, known }))
   }
 
-  /** Available once `init` has completed. */
+  /** The type of device. It's available once `init` has completed. */
   get deviceCategory(): DeviceHelpCategory {
     return this.category!
   }

@@ -28,7 +28,7 @@ interface DeviceHelpTextProps {
   back?: PanelContent
 }
 
-/** Shows a help text of the catalogue. For a large side panel. */
+/** Shows a help text of the catalogue. Made for a large side panel. */
 export const DeviceHelpText = observer(({ sensorType, name, subject, textId, children, back }: DeviceHelpTextProps) => {
   const html = useText(textId)
   return (

@@ -56,7 +56,7 @@ test('A member finds the help for their trainer by a part of its name, and gets 
 test.each<[string, Partial<DeviceDetailRow>]>([
   ['has no text', { pairingHelpId: null }],
   ['has an empty text', { pairingHelpId: 6 }],
-])('A device that %s says so, and a kind without its general entry offers no general help', async (_, changes) => {
+])('A device that %s says so, and a type without a general entry offers no general help', async (_, changes) => {
   const { screen, press } = await open([{ ...deviceDetails[7]!, ...changes }])
   await press('Smart Trainers')
   await expect.element(screen.getByRole('button', { name: 'Wahoo KICKR' })).toBeVisible()
