@@ -52,7 +52,7 @@ test.each([true, false])('An answer is stored once and confirmed, even while the
   expect({ isMotivationVisible: state.isMotivationVisible, waiting: clock.waiting }).toEqual({ isMotivationVisible: false, waiting: 0 })
 })
 
-test("An answer that can't be stored can be given again, and the countdown stops", async () => {
+test("An answer that can't be stored can be given again, without a countdown", async () => {
   const { clock, state, saved, save } = question()
   await state.submitResponse(HighMotivation, () => Promise.reject(new Error('The disk is full')))
   state.startCountdown()

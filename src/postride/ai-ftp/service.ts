@@ -75,7 +75,7 @@ export class AiFtpService {
     return this.client.rawData()
   }
 
-  // Decisions of the member. They reject when offline, after a notice to the member.
+  // Methods that send the member's decisions. Offline, they notify the member and reject.
 
   /** Accepts the FTP that the member was shown last. */
   acceptFtp(source: FtpChangeSource): Promise<void> {

@@ -38,7 +38,7 @@ async function showRide({ isWanted = true, ...screen }: Parameters<typeof sceneR
   return { ...ride, ...page, stored, question: page.getByText('How motivated are you to train today?') }
 }
 
-test('A click on a face answers the motivation question; the answer is stored when the ride ends', async () => {
+test('A click on a face stores the answer for this ride and closes the question', async () => {
   const { player, time, stored, question, getByRole, getByText } = await showRide()
   await userEvent.click(getByRole('button', { name: 'slightly smiling face emoji' }))
   await expect.element(getByText('Your response has been submitted.')).toBeVisible()

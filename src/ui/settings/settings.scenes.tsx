@@ -62,7 +62,7 @@ export const Features = () => (
   </WithSettings>
 )
 
-/** Has the width of a page in the settings overlay. */
+/** Frame with the width of a page in the settings overlay. */
 const PageWidth = kitElement('div')({ width: 444, maxWidth: '100%' })
 
 export const German = () => (

@@ -24,7 +24,7 @@ async function show(answer = tooHard, clock: Clock = hastyClock) {
   return { page, accepted, published }
 }
 
-test('Riders change to the workout that suits them better, and read so before the player loads it', async () => {
+test('Riders can change to the workout that suits them better, and are told so before the player loads it', async () => {
   const { page, accepted } = await show()
   await expect.element(page.getByText("You're 25% less likely to fail Threshold 4 x 6 min compared to Threshold 3 x 12 min.")).toBeVisible()
   await expect.element(page.getByRole('region', { name: 'Threshold 3 x 12 min' })).toHaveTextContent('Predicted Failure: 30.0%')
@@ -49,7 +49,7 @@ test('Closing the panel after the workout was changed keeps the new workout', as
   expect(accepted).toEqual([[2402, 'planned']])
 })
 
-test('Riders can keep their workout, and no failure is reported', async () => {
+test('Riders can keep a workout that is too easy, and no predicted failure is shown', async () => {
   const { page, accepted, published } = await show({
     ...tooHard,
     relativeComparison: RelativeComparison.TooEasy,

@@ -85,7 +85,7 @@ const actorOf = ({ actorNr, parentRider }: GroupRider): number | null => actorNr
 
 const mayCopy = (member: PlayerMemberStore) => member.hasRole(MemberRole.Admin) || member.hasRole(MemberRole.Employee)
 
-/** Reports the rider's voice level to the room, and resets it when the card appears or disappears. */
+/** Reports the rider's voice level to the room, and resets it when the rider's connection changes. */
 function useVoice(rider: GroupRider, room: GroupRoom) {
   useEffect(() => {
     const endLevel = reaction(

@@ -140,7 +140,7 @@ test('The profile is saved field by field, and only valid values are saved', asy
   expect(await change('dob', DateTime.utc(1926))).toEqual([true])
   take()
   expect(await change('timezone', 'America/Denver')).toEqual([true])
-  // The new FTP changes the durations of planned activities.
+  // Another time zone changes the times of planned activities, so these are synchronised, too.
   expect(take()[1]).toEqual(['sync', true])
   // Fields that the member hasn't changed follow the profile.
   account.updateModel('lastName', 'Lovelace')

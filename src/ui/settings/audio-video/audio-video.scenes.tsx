@@ -42,5 +42,5 @@ export const AudioAndVideo = () => <Devices devices={plugged} />
 
 export const WithoutDevices = () => <Devices devices={[]} />
 
-/** Has the width of a page in the settings overlay. */
+/** Frame with the width of a page in the settings overlay. */
 const PageWidth = kitElement('div')({ width: 444, maxWidth: '100%' })

@@ -13,7 +13,7 @@ interface DeviceSettingsSectionProps {
   children?: ReactNode
 }
 
-/** DeviceSettingsSection of a device's settings, with a line below it. */
+/** Section of a device's settings, with a line below it. */
 export const DeviceSettingsSection = ({ heading, headingId, testId, info, children }: DeviceSettingsSectionProps) => (
   <>
     <Content>

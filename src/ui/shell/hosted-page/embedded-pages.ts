@@ -19,7 +19,7 @@ export type EmbeddedPage = (typeof EmbeddedPage)[keyof typeof EmbeddedPage]
 
 export const careerHealthSearch = '/health'
 
-/** Paths of the pages in the web application, which replaces ":username" by the member's name. */
+/** Paths of the pages in the web application. ":username" stands for any member's name. */
 const paths: Record<EmbeddedPage, (search: string) => string> = {
   career: (search) => `/app/career/:username${search}`,
   calendar: (search) => `/app/calendar/:username${search}`,

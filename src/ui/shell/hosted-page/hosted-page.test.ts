@@ -137,7 +137,7 @@ test("A click on another page checks whether the web application can be reached,
   visit.dispose()
 })
 
-test('A visit ends when the screen that replaces the page offline closes', async () => {
+test("A page that can't be reached any longer is replaced by the screen for offline use", async () => {
   const visit = new WebViewVm(service, online, route, log)
   visit.init('calendar', '')
   await tell({ msg: 'is-attached', value: true })
@@ -198,7 +198,7 @@ test.each([
   ['offline', '/webview/career', false, 'workoutPlayer/123/extra', '/workoutplayer/123', []],
   ['on another screen', '/join-group-workout/7', true, ride, playerOfRide, []],
   ['on the welcome screen', '/welcome', true, ride, '/welcome', []],
-])('A link %s (%s)', async (_, from, isOnline, link, to, rides) => {
+])('Following a link %s (%s)', async (_, from, isOnline, link, to, rides) => {
   route.replace(from)
   runInAction(() => (online.isOnline = isOnline))
   const loaded: WorkoutToLoad[] = []

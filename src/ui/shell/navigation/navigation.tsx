@@ -108,7 +108,7 @@ export const SidenavFooter = observer(() => {
   )
 })
 
-/** Shows administrators the current page of the web application, for trying it with other roles. */
+/** Shows the name of the current page to administrators who try the web application with other roles. */
 const CurrentPage = observer(() => {
   const { page } = useService(WebViewService)
   const embeddedRoles = useService(EmbeddedRolesStore)

@@ -96,7 +96,7 @@ test('Administrators can control and restart the tour by keys', async () => {
   expect(stored.hideGroupWorkoutGuide).toBe(false)
 })
 
-test("Those keys do nothing for other members, and a finished tour isn't shown again", async () => {
+test("The administrators' keys do nothing for other members, and a finished tour isn't shown again", async () => {
   const { screen, stored } = await start()
   await userEvent.keyboard('{ArrowRight}{Escape}')
   await expect.element(screen.getByRole('dialog', { name: introduction })).toBeVisible()

@@ -153,7 +153,7 @@ const Body = kitElement('div')({
   textAlign: 'center',
 })
 
-/** Has the same height while the trainer gets ready and afterwards. */
+/** Area with the same height while the trainer gets ready and afterwards. */
 const Middle = kitElement('div')({
   display: 'flex',
   flex: 1,
