@@ -1,4 +1,4 @@
-// Builds the database that every installation starts with. With --if-changed only when its sources are newer than it.
+// Builds the database that every installation starts with. With --if-changed it builds only when a source is newer than the database.
 import { existsSync, readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { runnerImport } from 'vite'

@@ -1,5 +1,5 @@
-// Writes a picture of each scene of the gallery in each theme. With a name, only of the scenes with that in their names.
-// --locale=de chooses the language, whose pictures have a folder of their own.
+// Writes a picture of each scene of the gallery in each theme. An argument limits that to scenes whose names contain it. --locale=de
+// chooses the language; each language has a folder of its own.
 import { mkdir } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import { parseArgs } from 'node:util'
@@ -14,10 +14,13 @@ const { values: asked, positionals } = parseArgs({
 const [wanted = ''] = positionals
 const folder = asked.locale === 'en' ? 'dist/gallery' : `dist/gallery/${asked.locale}`
 
-/** Milliseconds for the picture of a scene, on the slowest machine. One that never comes to rest keeps nobody waiting. */
+/**
+ * Milliseconds that the slowest machine may take for the picture of a scene. After that its page is closed, so that no scene can hang
+ * the script.
+ */
 const mostTime = 120_000
 
-// Built, a scene needs a few files instead of hundreds, and nobody who edits one meanwhile changes the pictures.
+// The gallery is built first: a built scene loads a few files instead of hundreds, and edits made meanwhile can't change the pictures.
 const root = resolve('src/ui/kit/gallery')
 const input = ['index.html', 'scene.html'].map((page) => resolve(root, page))
 const pages = {
@@ -27,7 +30,7 @@ const pages = {
 }
 await build(pages)
 const server = await preview({ ...pages, preview: { port: 0 } })
-// Boxes that scroll have room for the bars, which would otherwise be missing.
+// Pictures show scroll bars, which headless browsers hide by default.
 const browser = await chromium.launch({ executablePath: findChromium(), ignoreDefaultArgs: ['--hide-scrollbars'] })
 try {
   const address = server.resolvedUrls?.local[0]
@@ -79,12 +82,12 @@ async function draw(address, { scene, theme }) {
   }
 }
 
-/** Runs in the page: waits for its fonts and pictures, and for what opens by itself. */
+/** Runs in the page: waits for fonts, pictures and dialogs that open by themselves. */
 async function complete() {
   await document.fonts.ready
   await Promise.all([...document.images].map((image) => image.decode()))
   await new Promise((resolve) => setTimeout(resolve, 100))
-  // Charts draw themselves once they know their width, and animations start with the next picture on the screen.
+  // Charts draw themselves once they know their width, and animations start with the next frame.
   for (const _ of [1, 2, 3]) await new Promise(requestAnimationFrame)
   await Promise.allSettled(document.getAnimations().map((animation) => animation.finished))
 }

@@ -1,5 +1,5 @@
-// Brings the translators' files up to date with the English texts: adds new ones, drops gone ones, keeps the translations.
-// With the code of a language, such as fr-FR, it begins the file of that language.
+// Updates the translation files from the English texts: adds new texts, removes those that are gone, keeps the translations. With a
+// language code, such as fr-FR, it creates the file of that language.
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { generateMessageId } from '@lingui/message-utils/generateMessageId'
@@ -30,7 +30,7 @@ for (const file of new Set([
   console.log(`${path}: ${texts.length} texts${missing > 0 ? `, ${missing} of them not translated yet` : ''}`)
 }
 
-/** By id, with the file where each is defined first. */
+/** Collects the English texts by id, each with the first file that defines it. */
 async function englishTexts() {
   const files = readdirSync('src', { recursive: true, encoding: 'utf8' }).map((file) => `src/${file.replaceAll('\\', '/')}`)
   const texts = new Map()
@@ -44,7 +44,7 @@ async function englishTexts() {
   return [...texts]
 }
 
-/** What a file exports, with the texts themselves in place of their ids. @param {string} file @returns {Promise<any>} */
+/** Loads the exports of a file, with the texts themselves in place of their ids. @param {string} file @returns {Promise<any>} */
 async function load(file) {
   const catalogue = '\0catalogue'
   const plugin = {

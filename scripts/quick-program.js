@@ -1,16 +1,17 @@
-/**
- * A program that has to be there quickly, or that starts where no packages are installed. It loads twice as fast from few files with
- * most packages in them as from the many that all programs share. Packages stay outside when they have parts of their own to load.
- */
+/** Packages that load native files of their own, and so can't be bundled. */
 export const nativePackages = ['@napi-rs/keyring', '@stoprocent/noble', 'better-sqlite3', 'dbus-next', 'serialport', 'usb', 'x11']
 
-/** @param {string} name @param {string} file @returns {import('vite').EnvironmentOptions} */
+/**
+ * Builds a program that has to start quickly, or where no packages are installed, with its packages bundled. Loading these few files
+ * takes half as long as loading the many that all programs share.
+ * @param {string} name @param {string} file @returns {import('vite').EnvironmentOptions}
+ */
 export const quickProgram = (name, file, outDir = 'dist/node') => ({
   consumer: 'server',
   resolve: { noExternal: true, external: nativePackages },
   build: {
     outDir,
-    // The other programs are there already.
+    // Other programs have already been built into this folder.
     emptyOutDir: false,
     license: { fileName: `${name}.licenses.md` },
     ssr: true,

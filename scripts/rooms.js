@@ -2,7 +2,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path/posix'
 
-/** Folders from the lowest floor to the highest. Those on one floor may import from each other. */
+/** Folders of `src/` from the lowest floor to the highest. Folders on the same floor may import from each other. */
 const floors = [
   ['platform'],
   ['core'],
@@ -18,7 +18,7 @@ const floors = [
   ['main', 'windows'],
 ]
 
-/** Folders within a room that have an order of their own, from the lowest to the highest. */
+/** Folders within a room that have an order too, from the lowest to the highest. */
 const innerFloors = [['devices/protocols', 'devices/transports', 'devices/model']]
 
 /** Migrations and the built database read workout texts, which belong to `domain`. */

@@ -1,11 +1,14 @@
-// Writes the sounds that a rider hears. They are kept in the repository: run this after changing them here.
+// Writes the sound files that riders hear. The files are committed: run this script after changing a sound here.
 import { mkdirSync, writeFileSync } from 'node:fs'
 
 const rate = 22_050
 
 /** @typedef {{ at: number, pitch: number, length: number }} Tone In seconds and hertz. */
 
-/** Counts the last three seconds of an interval. @param {number[]} pitches What follows, at its end. */
+/**
+ * Three short tones for the last three seconds of an interval, followed by tones of these pitches.
+ * @param {number[]} pitches Hertz
+ */
 const countdown = (...pitches) => [
   ...[0, 1, 2].map((at) => ({ at, pitch: 660, length: 0.15 })),
   ...pitches.map((pitch, index) => ({ at: 3 + index * 0.15, pitch, length: index < pitches.length - 1 ? 0.15 : 0.35 })),
@@ -34,10 +37,10 @@ function samplesOf(tones) {
   })
 }
 
-/** @param {Tone} tone @param {number} time Since it began. */
+/** @param {Tone} tone @param {number} time Seconds since the tone began. */
 function toneAt({ pitch, length }, time) {
   if (time < 0 || time > length) return 0
-  // Without a soft start and end, a tone clicks. The overtones carry it through a fan's noise.
+  // A soft start and end keep the tone from clicking. The overtones make it audible above a fan.
   const envelope = Math.min(1, time / 0.005) * (1 - time / length) ** 0.7
   return envelope * [1, 0.35, 0.15].reduce((sum, part, overtone) => sum + part * Math.sin(2 * Math.PI * pitch * (overtone + 1) * time), 0)
 }
@@ -50,7 +53,7 @@ function waveFile(samples) {
   header.writeUInt32LE(36 + data.length, 4)
   header.write('WAVEfmt ', 8)
   header.writeUInt32LE(16, 16)
-  // Plain samples, one channel.
+  // Format 1 means uncompressed samples; the next 1 is the number of channels.
   header.writeUInt16LE(1, 20)
   header.writeUInt16LE(1, 22)
   header.writeUInt32LE(rate, 24)

@@ -4,14 +4,14 @@ import { fileURLToPath } from 'node:url'
 import { formatter } from '@lingui/format-po'
 import { compileMessageOrThrow } from '@lingui/message-utils/compileMessage'
 
-/** Files of translations, as translators get them. */
+/** The format of translation files (.po), as translators edit them. */
 export const translationFormat = formatter({ lineNumbers: false })
 
 const reader = fileURLToPath(new URL('../src/members/locale/read-now.ts', import.meta.url))
 
 /**
- * Lets code import a file of translations as a function that answers its texts as JSON. Built pages read the file only then: all
- * languages together would hold up every window.
+ * Vite plugin that turns an imported translation file into a function that loads its texts as JSON. Built pages read the file only
+ * when that function is called: all languages together would delay every window.
  * @returns {import('vite').Plugin}
  */
 export const translations = () => ({
@@ -30,7 +30,11 @@ export default () => readNow(import.meta.ROLLUP_FILE_URL_${file})`
 /** Compiled texts by file, each with the source that they come from. @type {Map<string, { source: string, texts: Promise<string> }>} */
 const compiledFiles = new Map()
 
-/** `compileTranslations` for a build, which asks for each file once for every kind of program. All files take seconds. @param {string} path */
+/**
+ * Calls `compileTranslations` once for each file, though a build asks again for every kind of program. Compiling all files takes
+ * seconds.
+ * @param {string} path
+ */
 function compiledOnce(path) {
   const source = readFileSync(path, 'utf8')
   const known = compiledFiles.get(path)
@@ -41,8 +45,8 @@ function compiledOnce(path) {
 }
 
 /**
- * JSON of the texts by id, ready to be filled in. Those that nobody has translated yet are left out. One that says less or more than
- * the English text, such as without its number, is an error.
+ * Compiles a translation file to JSON of its texts by id. Texts without a translation are left out. A translation with other
+ * placeholders than the English text, such as a missing number, is an error.
  * @param {string} path
  */
 export async function compileTranslations(path) {
@@ -63,7 +67,7 @@ export async function compileTranslations(path) {
   return JSON.stringify(Object.fromEntries(compiled))
 }
 
-/** Without the empty fields that plurals have in memory only. @param {string} text @returns {Text} */
+/** Compiles a text and drops the undefined fields that plurals have in memory. @param {string} text @returns {Text} */
 const compile = (text) => JSON.parse(JSON.stringify(compileMessageOrThrow(text)))
 
 /**
@@ -74,12 +78,12 @@ function differences(english, translated, locale) {
   const wanted = new Set(pieces(english))
   const found = new Set(pieces(translated))
   const rules = new Intl.PluralRules(locale)
-  // Some languages have forms that only fractions or millions take.
+  // Plural forms that the numbers from 0 to 199 take. Some languages have more, for fractions or millions only.
   const needed = new Set(Array.from({ length: 200 }, (_, count) => rules.select(count)))
   const known = new Set(/** @type {string[]} */ (rules.resolvedOptions().pluralCategories))
   return [
     ...[...wanted].filter((piece) => !found.has(piece)).map((piece) => `${piece} is missing`),
-    // Some languages count where English doesn't need to.
+    // A translation may have a plural where English has none.
     ...[...found].filter((piece) => !wanted.has(piece) && !piece.includes(',')).map((piece) => `${piece} is not in the English text`),
     ...plurals(translated).flatMap((forms) => [
       ...[...needed].filter((form) => !forms.includes(form)).map((form) => `a plural lacks "${form}"`),
@@ -88,7 +92,7 @@ function differences(english, translated, locale) {
   ]
 }
 
-/** Arguments and tags of a text. @param {Text} text @returns {string[]} */
+/** Lists the placeholders and tags of a text. @param {Text} text @returns {string[]} */
 function pieces(text) {
   if (typeof text === 'string') return text.match(/<\/?\w+\/?>/g) ?? []
   return text.flatMap((part) => {
@@ -98,6 +102,6 @@ function pieces(text) {
   })
 }
 
-/** The names of each plural's forms. @param {Text} text */
+/** Lists the form names of each plural in a text, such as `one` and `other`. @param {Text} text */
 const plurals = (text) =>
   typeof text === 'string' ? [] : text.flatMap(([, kind, forms]) => (kind === 'plural' && forms ? [Object.keys(forms)] : []))

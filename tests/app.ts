@@ -7,7 +7,10 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { type Browser, chromium, type Page } from 'playwright'
 import { demoMember } from '../standins/web-service/seeds/members'
 
-/** For a minute, until it no longer fails. Demos use this class, too, and have no test runner. */
+/**
+ * Retries `work` for up to a minute until it no longer throws. Demos use this class without a test runner, so Vitest's own retries
+ * aren't available.
+ */
 async function retry<T>(work: () => T): Promise<Awaited<T>> {
   for (const end = Date.now() + 60_000; ; await wait(50)) {
     try {
@@ -18,22 +21,22 @@ async function retry<T>(work: () => T): Promise<Awaited<T>> {
   }
 }
 
-/** The built application, with a data folder of its own. */
+/** The built application, started with a data folder of its own and connected to Playwright. */
 export class TestApp {
   readonly folder = mkdtempSync(join(tmpdir(), 'glimmerfenn-'))
   readonly dataDirectory = join(this.folder, 'desktop-Development')
-  /** What the application and its processes wrote to the error console. */
+  /** Standard error output of the application and its processes. */
   errors = ''
-  /** Whatever else its processes are to find in their environment. */
+  /** Additional environment variables for the application and its processes. */
   readonly env: NodeJS.ProcessEnv = {}
-  /** What starts it. */
+  /** The program and first arguments that start the application. */
   command: readonly string[] = [process.execPath, 'dist/node/main.js']
   #process: ChildProcess | undefined
   #browser: Browser | undefined
 
   /**
-   * With a web service, members of that can sign in. `secrets` is the bus where the system's store of secrets is found; without
-   * one, passwords are forgotten at the end.
+   * With `service`, members of that web service can sign in. `secrets` is the address of the D-Bus bus on which the system's store of
+   * secrets is found; without one, passwords are forgotten when the application ends.
    */
   constructor(
     service?: { readonly url: string },
@@ -42,7 +45,7 @@ export class TestApp {
     if (!service) return
     mkdirSync(this.dataDirectory)
     writeFileSync(join(this.dataDirectory, 'endpoint.txt'), service.url)
-    // By this name it's known as a developer's own, whose pages may come from any port.
+    // The application takes a web service on `localhost` for a developer's own, whose pages may come from any port.
     writeFileSync(join(this.dataDirectory, 'web-endpoint.txt'), service.url.replace('127.0.0.1', 'localhost'))
   }
 
@@ -51,9 +54,9 @@ export class TestApp {
     await this.connect()
   }
 
-  /** Starts it beside the running one. */
+  /** Starts another process of the application beside the running one. */
   spawn(...args: string[]): ChildProcess {
-    // The system's settings, such as who opens links, stay as they are.
+    // System settings, such as which program opens links, stay unchanged.
     const folders = { XDG_DATA_HOME: this.folder, XDG_CONFIG_HOME: this.folder }
     const own = { TMPDIR: this.folder, GF_DEBUG_PORT: '0', DBUS_SESSION_BUS_ADDRESS: this.secrets }
     const [program = '', ...first] = this.command
@@ -66,20 +69,20 @@ export class TestApp {
     return started
   }
 
-  /** As when the terminal is closed in which it was started. */
+  /** Closes the application's output, as happens when the terminal that started it is closed. */
   stopReading() {
     this.#process?.stdout?.destroy()
     this.#process?.stderr?.destroy()
   }
 
-  /** To the browser, which may have been started anew. */
+  /** Connects Playwright to the application's browser, also after that has been restarted. */
   async connect() {
     const { file, port } = await retry(() => this.#readPort())
     rmSync(file)
     this.#browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
   }
 
-  /** In the user's profile of the browser, or in the one that a failed start has. */
+  /** Reads the debugging port from the user's browser profile, or from the temporary profile that shows why a start failed. */
   #readPort() {
     const scratch = readdirSync(this.folder).filter((name) => name.startsWith('glimmerfenn-'))
     const profiles = [join(`${this.dataDirectory}-user`, 'browser'), ...scratch.map((name) => join(this.folder, name))]
@@ -95,7 +98,7 @@ export class TestApp {
     return this.#browser?.contexts()[0]?.pages() ?? []
   }
 
-  /** The page of a window by its role, once it shows the text. Questions of the application have none. */
+  /** Finds the page of the window with this role once it shows the text. Message boxes of the application have the role ''. */
   page(role: string, text: string): Promise<Page> {
     return retry(async () => {
       for (const page of this.pages)
@@ -104,7 +107,7 @@ export class TestApp {
     })
   }
 
-  /** The main window with its navigation. Who is new to the application has to pass the welcome. */
+  /** Finds the main window's page with its navigation, after passing the welcome that new members see. */
   async main(): Promise<Page> {
     const started = ['Get Started', 'Log Out'].map((text) => this.page('main', text))
     const main = await Promise.any(started)
@@ -113,7 +116,7 @@ export class TestApp {
     return this.page('main', 'Log Out')
   }
 
-  /** Fills in the form. */
+  /** Fills in and sends the form of the login window. */
   async logIn({ username, password }: { username: string; password: string } = demoMember) {
     const login = await this.page('login', 'Log In')
     await login.getByLabel('Username').fill(username)
@@ -121,7 +124,7 @@ export class TestApp {
     await login.getByRole('button', { name: 'Log In' }).click()
   }
 
-  /** Where and how the system shows the page's window; a hidden one is minimised. */
+  /** State and bounds of a page's window. A hidden window is minimised. */
   async window(page: Page) {
     const session = await page.context().newCDPSession(page)
     const { windowId, bounds } = await session.send('Browser.getWindowForTarget')
@@ -137,11 +140,11 @@ export class TestApp {
 
   async crashBrowser() {
     const session = await this.#browser!.newBrowserCDPSession()
-    // It has nobody left to answer.
+    // The browser crashes before it can answer this command.
     await session.send('Browser.crash').catch(() => {})
   }
 
-  /** The exit code. */
+  /** Waits until the application has ended, and returns its exit code. */
   async ended(): Promise<number | null> {
     const process = this.#process!
     if (process.exitCode === null && process.signalCode === null) await once(process, 'exit')
@@ -153,20 +156,20 @@ export class TestApp {
     return this.ended()
   }
 
-  /** During a ride, when it would first ask whether to quit. */
+  /** Ends the application at once. During a ride, `quit` would first ask the rider. */
   async kill() {
     this.#process?.kill('SIGKILL')
     await this.ended()
   }
 
-  /** Quits what the application started in its place. */
+  /** Quits the process that the application has started in its place, for example after an update. */
   async #quitSuccessor() {
     const file = `${this.dataDirectory}.pid`
     const processId = existsSync(file) ? Number(readFileSync(file, 'utf8')) : this.#process?.pid
     if (!processId || processId === this.#process?.pid) return
     try {
       process.kill(processId)
-      // It fails when there's no such process any more.
+      // Signal 0 only checks whether the process exists, and throws once it's gone.
       for (const end = Date.now() + 60_000; Date.now() < end; await wait(50)) process.kill(processId, 0)
     } catch {}
   }
@@ -177,7 +180,7 @@ export class TestApp {
     clearTimeout(lastResort)
     await this.#quitSuccessor()
     await this.#browser?.close()
-    // A browser whose application was killed still writes a little.
+    // A browser whose application was killed goes on writing files for a moment.
     await retry(() => rmSync(this.folder, { recursive: true, force: true }))
   }
 }

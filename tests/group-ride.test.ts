@@ -11,7 +11,7 @@ import {
 import { startWebService } from '../standins/web-service/server'
 import { clientOf } from '../standins/web-service/test-client'
 
-/** What the card of the only other rider shows: the colour of the picture, and the power, which has a target from the start on. */
+/** Describes the card of the only other rider, as in "red, rides": the colour of the video, and whether power and target are above 0. */
 const seen = async ({ main }: OpenGroupRider) => {
   const card = main.getByTestId('riderVideoCard')
   if ((await card.count()) !== 1) return `${await card.count()} cards`
@@ -27,7 +27,9 @@ const seen = async ({ main }: OpenGroupRider) => {
 
 const startOrPause = ({ main }: OpenGroupRider) => main.getByTestId('startStopWorkoutButton')
 
-test('Two who ride together see each other, follow their host, and go on when one is cut off or gone', { timeout: 600_000 }, async () => {
+test('Two riders of a group see each other, follow their host, and ride on when one loses the connection or leaves', {
+  timeout: 600_000,
+}, async () => {
   const service = await startWebService()
   onTestFinished(() => service.close())
   const open = async (name: GroupRiderName) => {
@@ -42,7 +44,7 @@ test('Two who ride together see each other, follow their host, and go on when on
     await turnCameraOn(rider.main)
   }
 
-  // The first one in leads, unless the machine was so busy that the room had to go on without her for a moment.
+  // The rider who entered first is the host, unless the machine was so busy that she was taken for gone for a moment.
   const leads = () => Promise.all(riders.map((rider) => startOrPause(rider).count()))
   await expect.poll(async () => (await leads()).toSorted()).toEqual([0, 1])
   const [host, guest] = ((await leads())[0] ? riders : riders.toReversed()) as [OpenGroupRider, OpenGroupRider]
@@ -53,12 +55,12 @@ test('Two who ride together see each other, follow their host, and go on when on
   const isPaused = ({ main }: OpenGroupRider) => main.getByText('Workout Paused').isVisible()
   await host.main.keyboard.press('Space')
   await expect.poll(() => isPaused(guest)).toBe(true)
-  // Sooner it would be taken for a shaking hand.
+  // A key press sooner after the click would be ignored as accidental.
   await wait(500)
   await host.main.keyboard.press('Space')
   await expect.poll(() => isPaused(guest)).toBe(false)
 
-  // Only a moment later there's a way back, so that the time alone can be seen.
+  // The lobby is blocked for a moment, so that the guest can't come back before the cut connection has shown.
   service.set({ blocked: 'lobby' })
   expect((await clientOf(service)('POST standin/rooms', { username: guest.username })).body).toEqual({ cutOff: 1 })
   await startOrPause(guest).waitFor({ state: 'attached' })

@@ -7,14 +7,14 @@ import { findChromium } from '../src/platform/main/find-chromium'
 import type { EmbeddedPage } from '../src/ui/shell/hosted-page/embedded-pages'
 import { clientOf, serviceForTests } from '../standins/web-service/test-client'
 
-/** A Wednesday. */
+/** This day is a Wednesday. */
 const now = Date.parse('2026-03-04T18:00:00Z')
 const { running, ask } = serviceForTests({ now: () => now, rides: { count: 3, minutes: 5 } })
 let browser: Browser
 beforeAll(async () => (browser = await chromium.launch({ executablePath: findChromium() })))
 afterAll(() => browser.close())
 
-/** The site as the application's frame shows it. `told` is what it has said over the bridge. */
+/** Opens the web service's site as the application's frame does. `told` collects the messages that the site sends over the bridge. */
 async function openSite(username = 'demo', password = 'ride-on') {
   const context = await browser.newContext({ httpCredentials: { username, password }, viewport: { width: 770, height: 640 } })
   onTestFinished(() => context.close())
@@ -55,7 +55,7 @@ test.each<[EmbeddedPage, string, string]>([
   expect(errors).toEqual([])
 })
 
-test('A workout that repeats stands on its days, and a click on it or on a day opens the panel for that', async () => {
+test('A repeating workout is shown on each of its days, and a click on it or on a day opens the panel for that', async () => {
   const series = {
     id: randomUUID(),
     startDate: '2026-02-05T00:00:00.000Z',
@@ -63,7 +63,7 @@ test('A workout that repeats stands on its days, and a click on it or on a day o
     occurrences: null,
     excludedIndices: [],
     recurEvery: 1,
-    // Every week, on Thursdays.
+    // The workout repeats every week on Thursdays.
     recurType: 2,
     weekDays: 8,
     templateType: 0,
@@ -87,7 +87,7 @@ test('A workout that repeats stands on its days, and a click on it or on a day o
     ])
 })
 
-test('A page that takes long shows that it comes', async () => {
+test('A page that takes long to load says so', async () => {
   const { page, show } = await openSite()
   await show('group-workouts')
   running().set({ delay: 1000 })
@@ -100,7 +100,7 @@ test('A page that takes long shows that it comes', async () => {
   expect(await page.getByText('Loading').count()).toBe(0)
 })
 
-test('Numbers, dates and units are those of the member, and another language changes them at once', async () => {
+test('Numbers, dates and units follow the settings of the member, and a change of language shows at once', async () => {
   const lena = {
     username: 'lena',
     firstName: 'Lena',
@@ -122,7 +122,7 @@ test('Numbers, dates and units are those of the member, and another language cha
   await askAsLena('PUT v3/plannedactivities', swim)
   const { page, told, show } = await openSite(lena.username, 'pedal')
   await show('calendar')
-  // Members plan in their own unit.
+  // Distances stay in the unit in which the member planned them.
   await isVisible(page, '2000 yd')
   await show('account', 'subPage=account-information')
   await isVisible(page, '3. Dezember 2025')

@@ -6,7 +6,7 @@ import { TestApp } from './app'
 
 declare const machine: Machine
 
-/** Those that the application has started and their children: all of them inherit its data folder. */
+/** Ids of the processes that the application has started, and of their children: all of them inherit its data folder. */
 function processesOf({ folder }: TestApp) {
   return readdirSync('/proc').filter((id) => {
     try {
@@ -17,30 +17,33 @@ function processesOf({ folder }: TestApp) {
   })
 }
 
-test.runIf(process.platform === 'linux')('Killed, it leaves no process behind, and the next start finds what was stored', async () => {
-  const app = new TestApp()
-  onTestFinished(() => app.dispose())
-  await app.start()
-  const database = join(app.dataDirectory, 'container.sqlite')
-  const stored = async () =>
-    (await app.page('login', 'Log In')).evaluate(async (database) => {
+test.runIf(process.platform === 'linux')(
+  'A killed application leaves no process behind, and the next start finds what was stored',
+  async () => {
+    const app = new TestApp()
+    onTestFinished(() => app.dispose())
+    await app.start()
+    const database = join(app.dataDirectory, 'container.sqlite')
+    const stored = async () =>
+      (await app.page('login', 'Log In')).evaluate(async (database) => {
+        const file = await machine.sqlite(database)
+        const rows = await file.read({ sql: "SELECT id FROM GlobalSetting WHERE id LIKE 'test %'" }, 'lists')
+        return [machine.store.get('username'), ...rows.flat()]
+      }, database)
+    await (await app.page('login', 'Log In')).evaluate(async (database) => {
+      machine.store.set('username', 'Ada')
       const file = await machine.sqlite(database)
-      const rows = await file.read({ sql: "SELECT id FROM GlobalSetting WHERE id LIKE 'test %'" }, 'lists')
-      return [machine.store.get('username'), ...rows.flat()]
+      const insert = (id: string) => [{ sql: 'INSERT INTO GlobalSetting (id) VALUES (?)', values: [id] }]
+      await file.run(insert('test written'))
+      await file.run(insert('test half written'), await file.begin())
     }, database)
-  await (await app.page('login', 'Log In')).evaluate(async (database) => {
-    machine.store.set('username', 'Ada')
-    const file = await machine.sqlite(database)
-    const insert = (id: string) => [{ sql: 'INSERT INTO GlobalSetting (id) VALUES (?)', values: [id] }]
-    await file.run(insert('test written'))
-    await file.run(insert('test half written'), await file.begin())
-  }, database)
-  await expect.poll(() => readFileSync(join(`${app.dataDirectory}-user`, 'store.json'), 'utf8')).toContain('Ada')
-  expect(processesOf(app).length).toBeGreaterThan(3)
+    await expect.poll(() => readFileSync(join(`${app.dataDirectory}-user`, 'store.json'), 'utf8')).toContain('Ada')
+    expect(processesOf(app).length).toBeGreaterThan(3)
 
-  process.kill(app.processId, 'SIGKILL')
-  await app.ended()
-  await expect.poll(() => processesOf(app), { timeout: 6000 }).toEqual([])
-  await app.start()
-  await expect.poll(stored).toEqual(['Ada', 'test written'])
-})
+    process.kill(app.processId, 'SIGKILL')
+    await app.ended()
+    await expect.poll(() => processesOf(app), { timeout: 6000 }).toEqual([])
+    await app.start()
+    await expect.poll(stored).toEqual(['Ada', 'test written'])
+  },
+)

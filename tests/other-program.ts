@@ -4,9 +4,9 @@ import x11 from 'x11'
 const promised = <T = any>(ask: (done: (error: unknown, value: T) => void) => void) =>
   new Promise<T>((resolve, reject) => ask((error, value) => (error ? reject(error) : resolve(value))))
 
-/** Another program on the same screen, with a mouse. */
+/** Opens windows of another program on the same screen, and moves and clicks the mouse. */
 export async function otherProgram() {
-  // A window may go while it's asked about, which its question tells.
+  // Errors of the connection are ignored: a window may close while it's asked about, and then that request fails by itself.
   const { client, screen } = await promised((done) => x11.createClient(done).on('error', () => {}))
   const { root } = screen[0]
   const shape = await promised((done) => client.require('shape', done))
@@ -21,19 +21,22 @@ export async function otherProgram() {
     return data.length > 0
   }
   const isCut = async (window: number): Promise<boolean> => (await promised((done) => shape.QueryExtents(window, done))).boundingShaped
-  /** The window manager has windows without a name, which it gives the keyboard when nobody wants it. */
+  /**
+   * Tells whether a window is visible. Windows without a name belong to the window manager, which gives them the keyboard when no
+   * other window wants it.
+   */
   const isSeen = async (window: number) =>
     (await has(window, 'WM_NAME')) && !(await has(window, '_NET_WM_WINDOW_OPACITY')) && !(await isCut(window))
-  /** The window that has the keyboard. */
+  /** The window that has the keyboard focus. */
   const active = async (): Promise<number> => (await promised((done) => client.GetInputFocus(done))).focus
   const click = (x: number, y: number) => {
     mouse.FakeInput(mouse.MotionNotify, 0, 0, root, x, y)
     for (const kind of [mouse.ButtonPress, mouse.ButtonRelease]) mouse.FakeInput(kind, 1, 0, root, 0, 0)
   }
   return {
-    /** The window that is the whole screen. */
+    /** The root window, which fills the screen. */
     root,
-    /** At a place of the screen. */
+    /** Clicks at this place of the screen. */
     click,
     async open(width: number, height: number): Promise<number> {
       const window = client.AllocID()
@@ -43,14 +46,14 @@ export async function otherProgram() {
       client.MapWindow(window)
       return window
     },
-    /** At a place of the window. Answers which of the program's windows got it, if any. */
+    /** Clicks at this place of a window. Returns the window of this program that got the click, if any. */
     async clickOn(window: number, x: number, y: number) {
       const place = await promised((done) => client.TranslateCoordinates(window, root, x, y, done))
       const heard = new Promise<number>((resolve) => (pressed = resolve))
       click(place.destX, place.destY)
       return Promise.race([heard, delay(300)])
     },
-    /** What the screen shows there, as in "#252525". */
+    /** The colour of the screen at this place, such as "#252525". */
     async colourAt(x: number, y: number) {
       const pixels = 2
       const { data } = await promised((done) => client.GetImage(pixels, root, x, y, 1, 1, 0xffffffff, done))
@@ -61,7 +64,7 @@ export async function otherProgram() {
       const { data } = await promised((done) => client.GetProperty(0, window, name, 0, 0, 100, done))
       return Promise.all(Array.from({ length: data.length / 4 }, (_, i) => atomName(data.readUInt32LE(i * 4))))
     },
-    /** Completes when a window that isn't one of these has the keyboard and can be seen. */
+    /** Waits until a visible window other than those in `before` has the keyboard focus. */
     async nextSeen(...before: number[]): Promise<number> {
       for (;;) {
         const window = await active()

@@ -14,7 +14,7 @@ import { TestApp } from './app'
 
 declare const machine: Machine
 
-/** It's more than 100 MB that are packed, sent and unpacked. */
+/** Timeout for packing, sending and unpacking more than 100 MB. */
 const patience = { timeout: 200_000 }
 const scratch = mkdtempSync(join(tmpdir(), 'gf-package-'))
 const packages = join(scratch, 'packages')
@@ -24,7 +24,7 @@ afterAll(() => rmSync(scratch, { recursive: true }))
 const program = process.platform === 'win32' ? 'GlimmerFenn.exe' : 'glimmerfenn'
 const { publicKey, privateKey: key } = generateKeyPairSync('ed25519')
 
-/** Programs of others, whose parts may have a second name. */
+/** Writes a folder like that of the device programs, which are built elsewhere. It contains a link to one of its folders. */
 function deviceProgram() {
   const folder = join(scratch, 'devices')
   mkdirSync(join(folder, 'service-1'), { recursive: true })
@@ -33,7 +33,7 @@ function deviceProgram() {
   return folder
 }
 
-/** Its own process, since it's no test that is built. */
+/** Packs the program in a separate process, as the environment of a test run would change the build. */
 function pack(folder: string) {
   const build = { isRelease: false, node: process.execPath, system: process.platform, program }
   const script = `import { writeProgram } from './scripts/package/program.js'
@@ -49,7 +49,7 @@ function pack(folder: string) {
   execFileSync(process.execPath, ['--input-type=module', '-e', script], { env, stdio: 'inherit' })
 }
 
-/** Makes it another version, with no second build. */
+/** Gives the packed program another version number without building it again. */
 function renumber(folder: string, from: string, to: string) {
   const built = join(folder, 'dist')
   for (const name of readdirSync(built, { recursive: true, encoding: 'utf8' })) {
@@ -58,7 +58,7 @@ function renumber(folder: string, from: string, to: string) {
   }
 }
 
-test('The packed program needs nothing but a browser, and starts as the version that it fetched', async () => {
+test('The packed program needs nothing but a browser, and starts as the new version once it has downloaded one', async () => {
   const folder = join(scratch, 'installed')
   pack(folder)
   renumber(folder, '1.9.0.0', '1.10.0.0')

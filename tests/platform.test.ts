@@ -55,7 +55,7 @@ async function open(look?: WindowLook) {
   return window
 }
 
-/** Every event of these kinds, as it comes. */
+/** Collects all events of these kinds in the order in which they arrive. */
 function record(window: Window, ...kinds: (keyof WindowEvents)[]) {
   const events: unknown[][] = []
   for (const kind of kinds) window.on(kind, (...values: unknown[]) => events.push([kind, ...values]))
@@ -65,7 +65,7 @@ function record(window: Window, ...kinds: (keyof WindowEvents)[]) {
 test.each([
   ['a page', true],
   ['a role without a screen', false],
-])('%s works with its machine and the main process', async (_, screen) => {
+])('%s can use its machine and reach the main process', async (_, screen) => {
   const window = createWindow('blank', { screen, args: ['--one'] })
   window.once('document', (document) => document.send(storeChannel, 0, 'told', 'before anybody could listen'))
   window.load()
@@ -91,7 +91,7 @@ test.each([
   expect(await window.close()).toBe(true)
 })
 
-test('a page hears from its files while a long query runs', async () => {
+test('a page can list its files while a long query runs', async () => {
   const window = await open()
   const answers = await window.evaluate(`(async () => {
     const answers = []
@@ -105,7 +105,7 @@ test('a page hears from its files while a long query runs', async () => {
   expect(answers).toEqual(['names', 20_000_000])
 })
 
-test('a page that dies while it writes leaves no row and lets the next one write at once', async () => {
+test('a page that dies during a transaction leaves no row and lets the next page write at once', async () => {
   const [dying, next] = await Promise.all([open(), open()])
   const events = record(dying, 'gone')
   await dying.evaluate(`(async () => {
@@ -140,13 +140,13 @@ test('a document whose process dies is reported, and its calls fail', async () =
   expect(events).toEqual([['gone', 'killed by SIGKILL'], ['closed']])
 })
 
-test('a page that has lost its machine is reported, and makes way even if it refuses; one that is replaced or closed is not', async () => {
+test("a page that has lost its machine is reported and can't refuse to be replaced; a replaced or closed page isn't reported", async () => {
   const window = await open()
   const events = record(window, 'gone', 'closed')
   window.load()
   await once(window, 'ready')
   await window.evaluate("void addEventListener('beforeunload', (event) => event.preventDefault())")
-  // As when the browser had frozen the page, and so cut its connection.
+  // Simulates that the browser has frozen the page, which cuts the connection to its process.
   ;(window.document as DocumentProcess).end()
   await once(window, 'gone')
   window.load()
@@ -156,12 +156,12 @@ test('a page that has lost its machine is reported, and makes way even if it ref
   expect(events).toEqual([['gone', 'the page has lost its machine'], ['closed']])
 })
 
-test('what is sent to a document that has just ended does no harm', async () => {
+test('a message to a document that has just ended does no harm', async () => {
   const window = await open({ screen: false })
   const events = record(window, 'gone')
   const document = window.document!
   process.kill(document.processId, 'SIGKILL')
-  // Until we hear of it.
+  // Sends until the main process learns that the document has ended.
   while (!document.ended) {
     for (let i = 0; i < 100; i++) document.send('message')
     await delay(0)
@@ -170,14 +170,14 @@ test('what is sent to a document that has just ended does no harm', async () => 
   window.destroy()
 })
 
-test('a page may refuse to close or to be replaced, but not to be destroyed', async () => {
+test('a page may refuse to be closed or replaced, but not to be destroyed', async () => {
   const window = await open()
   const events = record(window, 'stayed', 'closed')
   await window.evaluate("void addEventListener('beforeunload', (event) => event.preventDefault())")
   const document = window.document
   expect(await window.close()).toBe(false)
   expect(await window.close(), 'the browser misses a wish that follows so closely').toBe(false)
-  // The browser asks only pages that were used since.
+  // Browsers let a page object to being closed only if it was used since it loaded.
   await window.evaluate('1')
   window.load()
   await expect.poll(() => events).toEqual([['stayed'], ['stayed']])
@@ -189,7 +189,7 @@ test('a page may refuse to close or to be replaced, but not to be destroyed', as
   expect(document!.ended).toBe(true)
 })
 
-test('links that lead away are reported and open nothing', async () => {
+test('links to other sites are reported and open nothing', async () => {
   const window = await open()
   const events = record(window, 'open', 'document')
   await window.evaluate(`{
@@ -212,7 +212,7 @@ test('links that lead away are reported and open nothing', async () => {
   expect(asked, 'an address may work only once, and the system opens it').toEqual([])
 })
 
-test("the browser's own commands can't take a page away", async () => {
+test("the browser's keyboard shortcuts and history can't close, reload or leave a page", async () => {
   const window = createWindow('blank')
   const isLeft = (key: string, more: KeyboardEventInit = {}) =>
     window.evaluate(`dispatchEvent(new KeyboardEvent('keydown', ${JSON.stringify({ ...more, key, cancelable: true })}))`)
@@ -229,7 +229,7 @@ test("the browser's own commands can't take a page away", async () => {
   expect(await window.evaluate('machine.document')).toBe(window.document!.id)
 })
 
-test('a page from elsewhere has no machine, but its start script can talk to us', async () => {
+test('a page of another site has no machine, but its start script can send messages to the main process', async () => {
   const own = await open()
   const window = createWindow('shell')
   const events = record(window, 'message', 'load-failed')
@@ -243,7 +243,7 @@ test('a page from elsewhere has no machine, but its start script can talk to us'
   await expect.poll(() => events.at(-1)?.[0]).toBe('load-failed')
 })
 
-test('windows keep to the place and state that they are given', async () => {
+test('windows keep the position and state that they are given', async () => {
   const bounds = { x: 100, y: 80, width: 500, height: 300 }
   const window = await open({ bounds, minSize: { width: 400, height: 250 } })
   const states = record(window, 'state')
@@ -266,7 +266,7 @@ test('windows keep to the place and state that they are given', async () => {
   await expect.poll(real, { timeout: 3000 }).toEqual(inFrame({ ...bounds, width: 400 }))
 })
 
-test('a window that opens late, because all others hang, can be shown', async () => {
+test('a window that opens late because all others hang can still be shown', async () => {
   await open()
   for (const other of windows()) other.evaluate('for (const end = Date.now() + 5000; Date.now() < end; );').catch(() => {})
   const bounds = { x: 100, y: 80, width: 500, height: 300 }

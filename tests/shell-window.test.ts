@@ -14,7 +14,7 @@ import type { Window } from '../src/platform/main/window'
 const folder = mkdtempSync(join(tmpdir(), 'shell-window-'))
 browser.profile = join(folder, 'browser')
 
-/** Each page connects as it begins, and keeps what it hears. The frame of another site tries to, too. */
+/** Each page connects to the bridge as it loads and collects the messages it gets. A frame of another site in it tries to connect too. */
 const page = `<!doctype html><title>Playground</title><script>
   const frames = (globalThis.heard = [])
   addEventListener('message', ({ data, ports: [port], origin }) => {
@@ -43,7 +43,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
 })
 
-test('A page gets its ping back, also after a reload and when its server comes late; other sites get nothing', async () => {
+test('A page gets its ping back, also after a reload and when its server starts late; other sites get nothing', async () => {
   const port = await listen()
   await stop()
   const opened: string[] = []
@@ -77,7 +77,7 @@ test('A page gets its ping back, also after a reload and when its server comes l
   await expect.poll(() => opened, patience).toEqual(['https://elsewhere.example/'])
   expect(await title()).toBe('Playground')
 
-  // On this computer, but not the site that was asked for.
+  // `localhost` is the same computer, but another origin than the site that the window was opened for.
   await window.evaluate(`void (location.href = 'http://localhost:${port}/')`)
   const refusal = `Shell refused a gfBridge connect from http://localhost:${port}: it serves http://127.0.0.1:${port}/'s main frame only.`
   await expect.poll(() => logged, patience).toContain(refusal)

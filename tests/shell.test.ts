@@ -40,7 +40,7 @@ async function open(address?: string) {
   return window
 }
 
-test('a question is answered by a button, or by closing it', async () => {
+test('a question is answered by clicking a button or closing the window', async () => {
   const ask = async (answer: string) => {
     const chosen = app.ask('Quit?', 'A ride is <b>running</b> & not saved.', ['Ride on', 'Save', 'Quit'])
     const window = await vi.waitUntil(() => windows().find(({ state }) => state === 'normal'), 60_000)
@@ -51,7 +51,7 @@ test('a question is answered by a button, or by closing it', async () => {
   expect([await ask('document.querySelectorAll("button")[1].click()'), await ask('close()')]).toEqual([1, 2])
 })
 
-test('the next member finds nothing of the last one in the web application', async () => {
+test('the next member finds no data of the previous one in the web application', async () => {
   const window = await open(app.webAddress)
   const stored = () => window.evaluate('document.cookie + localStorage.getItem("name")')
   await window.evaluate('document.cookie = "member=42"; localStorage.setItem("name", "Ada")')
@@ -61,7 +61,7 @@ test('the next member finds nothing of the last one in the web application', asy
   window.destroy()
 })
 
-test('a shown page holds the display while somebody rides', async () => {
+test('a visible page keeps the display on during a ride', async () => {
   const window = await open()
   const released = () => window.evaluate('displayHold.released')
   window.show()
@@ -73,7 +73,7 @@ test('a shown page holds the display while somebody rides', async () => {
   window.destroy()
 })
 
-test('the application may quit with its last window, unless somebody refuses', async () => {
+test('the application may quit with its last window, unless a part of it refuses', async () => {
   await expect.poll(windows).toEqual([])
   allClosed.mockClear()
   const first = await open()

@@ -18,7 +18,7 @@ async function startService() {
   return { service, requests }
 }
 
-/** A store of secrets as on a desktop whose user has logged in. Answers the address of its bus. */
+/** Starts a store of secrets like that of a desktop whose user has logged in. Returns the address of its D-Bus bus. */
 async function storeOfSecrets() {
   const folder = mkdtempSync(join(tmpdir(), 'secrets-'))
   const env = { ...process.env, HOME: folder, XDG_DATA_HOME: folder, XDG_RUNTIME_DIR: folder }
@@ -33,7 +33,7 @@ async function storeOfSecrets() {
   throw new Error('There is no store of secrets: dbus-run-session or gnome-keyring-daemon is missing')
 }
 
-/** The files below a folder that hold a text, in any of the usual forms. */
+/** Finds the files below a folder that contain a text as UTF-8, UTF-16 or Base64. */
 function filesWith(text: string, folder: string) {
   const forms = [Buffer.from(text), Buffer.from(text, 'utf16le'), Buffer.from(btoa(text)), Buffer.from(btoa(`${ana.username}:${text}`))]
   const files = readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((name) => statSync(join(folder, name)).isFile())
@@ -86,7 +86,7 @@ onLinux('Without a store of secrets, all windows work for the member until the a
   requests.length = 0
   await app.logIn(ana)
   await app.main()
-  // Main window and sync worker each ask for the time.
+  // The main window and the sync worker each ask the web service for the time.
   await expect.poll(() => requests.filter((line) => line.includes('v4/members/date 200')).length, patience).toBe(2)
   expect(requests.filter((line) => / 401 /.test(line))).toEqual([])
   await app.quit()

@@ -32,7 +32,7 @@ async function logIn(app: TestApp, member = ana!): Promise<Page> {
   return memberIn(app, member.firstName)
 }
 
-/** The web application says who is signed in. */
+/** Waits until the web application greets this member, and returns the main window's page. */
 async function memberIn(app: TestApp, firstName = 'Ana') {
   const main = await app.main()
   await main.frameLocator('[name=hosted-page]').getByText(`${firstName} Fenn`).waitFor()
@@ -67,7 +67,7 @@ test('A member signs in, out and in again, and the next start opens the window w
   await expect.poll(() => app.window(login), patience).toMatchObject({ windowState: 'minimized' })
   await expect.poll(() => app.window(main), patience).toMatchObject(place)
   const logs = join(app.dataDirectory, 'log')
-  // That of the launch goes to the web service soon, so only the next one tells of both.
+  // The log of the launch is soon sent to the web service, so only the log after it names both.
   const logged = () => readdirSync(logs).map((name) => `${name}\n${readFileSync(join(logs, name), 'utf8')}`)
   await expect.poll(logged, patience).toContainEqual(expect.stringMatching(/^\d+_1002\.log\n.*Logging continued from log file \d+/s))
 
@@ -76,13 +76,13 @@ test('A member signs in, out and in again, and the next start opens the window w
   await main.getByTestId('devicesFoundText').waitFor()
 
   await main.getByRole('link', { name: 'Log Out' }).click()
-  // Her windows are still closing.
+  // The windows of the member who has just signed out are still closing.
   main = await logIn(app, ben)
   await expect.poll(() => app.window(main), patience).toMatchObject(place)
 
   const moved = { left: place.left! - 60, top: place.top! + 50 }
   const storedPlace = async () => {
-    // A window that has just been shown may still be put in its place.
+    // The application may still move a window that has just been shown, so the test moves it again each time.
     await app.moveWindow(main, moved)
     return readFileSync(join(app.dataDirectory, 'window_state.json'), 'utf8')
   }
@@ -104,7 +104,7 @@ test('After a crash of the browser the member is back without signing in', async
   const login = await app.page('login', 'Log In')
   expect(login.url(), 'hosted pages get the cookies of another host').toBe('http://localhost:65001/?login')
   const main = await logIn(app)
-  // Nobody gives this back but the main process.
+  // The crashed page can't release this lock: only the main process can.
   await main.evaluate("machine.invoke('aquire-transaction-lock')")
   await app.crashBrowser()
   await app.connect()
@@ -112,7 +112,7 @@ test('After a crash of the browser the member is back without signing in', async
   await next.evaluate("machine.invoke('aquire-transaction-lock')")
 })
 
-test('Without a browser a start says what to install, and nothing else', async () => {
+test('Without a browser, a start says what to install and nothing else', async () => {
   const app = new TestApp()
   Object.assign(app.env, { PATH: '', GF_CHROMIUM: '' })
   const [code] = await once(app.spawn(), 'close')
@@ -120,7 +120,7 @@ test('Without a browser a start says what to install, and nothing else', async (
   expect(app.errors).toMatch(/^GlimmerFenn can't start\.\n\nIt needs Chromium, Chrome or Edge .*\n$/)
 })
 
-test('A start that fails tells where the log is', async () => {
+test('A start that fails names the folder of the log', async () => {
   const app = newApp()
   await mkdir(app.dataDirectory)
   writeFileSync(join(app.dataDirectory, 'container.sqlite'), 'no database')
@@ -131,9 +131,9 @@ test('A start that fails tells where the log is', async () => {
   expect(await app.ended()).toBe(1)
 })
 
-test.runIf(process.platform === 'linux')('A start that may not write to its folder tells what to do', async () => {
+test.runIf(process.platform === 'linux')('A start without write access to its data folder says what to do', async () => {
   const app = newApp()
-  // There not even root can.
+  // Not even root can create a file in /sys.
   symlinkSync('/sys/nobody', `${app.dataDirectory}.lock`)
   await app.start()
   const box = await app.page('', 'Give yourself the right to write there')
@@ -145,7 +145,7 @@ test.runIf(process.platform === 'linux')('A start that may not write to its fold
   ).toEqual([])
 })
 
-test('A new version is not to blame for an application that runs already and hangs', async () => {
+test('A new version counts as sound when its start finds another application that is running but hangs', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'glimmerfenn-'))
   const dataDirectory = join(folder, 'desktop-Development')
   const lock = new Database(`${dataDirectory}.lock`).exec('BEGIN EXCLUSIVE')

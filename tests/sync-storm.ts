@@ -18,7 +18,7 @@ import { Profiles } from './storm/profiles'
 import { Random } from './storm/random'
 import { SeriesJudge } from './storm/series'
 
-/** The service refuses it whatever happens. */
+/** The id of a ride that the web service refuses throughout the run. */
 const refused = newRideIds[2]!
 const calm: SwitchChange = { offline: false, fail: null, lose: null, half: false, batchSize: null, refuse: refused }
 
@@ -30,8 +30,8 @@ export interface StormReport {
 }
 
 /**
- * Some days in the life of three computers and two members. They are the same for the same seed, until `rush` steps follow in
- * which all computers work at once.
+ * Simulates some days of three computers and two members, the same way for the same seed. In the `rush` steps at the end all computers
+ * work at once, which makes their order random.
  */
 export async function storm(seed: number, { length = 40, rush = 0 } = {}): Promise<StormReport> {
   const folder = mkdtempSync(join(tmpdir(), 'glimmerfenn-storm-'))
@@ -51,7 +51,7 @@ export async function storm(seed: number, { length = 40, rush = 0 } = {}): Promi
   }
 }
 
-/** The web service's. It stands still during a step, so that all goes the same way again, until it's told to run. */
+/** The clock of the web service. It stands still during a step, so that a run can be repeated exactly, until `run` is called. */
 class Time {
   #time = Date.UTC(2026, 2, 2, 8)
   #start?: number
@@ -81,7 +81,7 @@ class World {
   readonly #profiles = new Profiles()
   readonly #series: SeriesJudge
   readonly #rideIds = [...newRideIds]
-  /** What only one computer turns on and off, as that one has left it. */
+  /** Values that only one computer switches on and off, as that computer has left them. */
   readonly #clicked = new Map<string, boolean>()
   #number = 0
   #isOnline = false
@@ -118,7 +118,7 @@ class World {
     await this.#use(this.random.of(this.#machines))
   }
 
-  /** All computers of a member know a series, and then they change it in turn, mostly without knowing of each other's changes. */
+  /** Lets all computers of a member load a series and then change it in turn, mostly without knowing of each other's changes. */
   async changeSeries() {
     const { random } = this
     const [owner] = this.#people as [Person]
@@ -149,7 +149,7 @@ class World {
     }
   }
 
-  /** Each computer goes through so many steps, beside the others and with running clocks. */
+  /** Lets all computers do this many steps at the same time, with running clocks. */
   async rush(steps: number) {
     this.steps.push('From here on all work at once')
     this.#isOnline = true
@@ -174,7 +174,7 @@ class World {
     }
   }
 
-  /** From now on all works again but the refused ride. Answers what isn't as it should be. */
+  /** Ends all disturbances except for the refused ride, synchronises all computers, and lists what differs. */
   async end(): Promise<string[]> {
     this.service.set(calm)
     for (const machine of this.#machines) await machine.inTurn(() => this.#stopRecording(machine))
@@ -223,7 +223,7 @@ class World {
     this.history.close()
   }
 
-  /** A member does one thing after the other. */
+  /** Edits of one computer run one after the other. */
   #edit(machine: Machine): Promise<void> {
     return machine.inTurn(() => this.#editNow(machine))
   }
@@ -259,12 +259,12 @@ class World {
   }
 
   #placeOf({ window, person, ahead }: Machine): Place {
-    // While it's online, a computer has its time from the service.
+    // An online computer sets its clock by the web service.
     const now = DateTime.fromMillis(this.#setClock(this.#isOnline ? 0 : ahead), { zone: 'utc' })
     return { window, memberId: person.member.id, now, random: this.random, series: this.#series }
   }
 
-  /** By so many hours it's ahead of the service's. */
+  /** Sets the current time to that of the web service plus `ahead` hours. */
   #setClock(ahead = 0): number {
     Settings.now = () => this.time.now + 3_600_000 * ahead
     return Settings.now()
@@ -297,7 +297,7 @@ class World {
     this.#trouble()
   }
 
-  /** Without a fault of its own the service is calm again. */
+  /** Makes the web service fail in this way; without an argument it works normally again. */
   #trouble(change: SwitchChange = {}) {
     this.#isTroubled = Object.keys(change).length > 0
     this.service.set({ ...calm, ...change })
@@ -324,7 +324,7 @@ class World {
           resolve()
         })
     })
-    // It may well fail: what counts is how all ends.
+    // The run of sync may fail: only the rows at the end of the storm count.
     await Promise.race([this.#ask(machine, kind), killed])
     lifetime.forgetPlans()
     if (disturbance === 'is a kill' || disturbance === 'is a sign-out') await machine.restartWorker()
@@ -344,7 +344,7 @@ class World {
         .get(IDbConnection)
         .readStatement('SELECT id FROM WorkoutRecord WHERE memberId = ? AND (NOT isSynchronized OR ?)', [
           person.member.id,
-          // One that is sent again unchanged may meet another computer's change on its way, and nothing tells them apart.
+          // A ride that is sent again unchanged may overwrite another computer's change, and the service can't tell the two apart.
           Number(!this.time.isRunning),
         ])
       if (rides.length) await sync.syncPostRide(String(this.random.of(rides).id))
@@ -352,7 +352,7 @@ class World {
     return sync.syncFull()
   }
 
-  /** What the service has given or would give back: rows, and files of rides. */
+  /** The member's synchronised data on a computer: rows, and files of rides. */
   async #stateOf({ process, computer }: Machine, person: Person): Promise<Map<string, string>> {
     const connection = process.services.get(IDbConnection)
     const state = new Map<string, string>()
@@ -373,7 +373,7 @@ class World {
   }
 }
 
-/** Of two rows as JSON only the columns that differ. */
+/** Describes how two rows differ, given as JSON: lists only the columns with different values. */
 function difference(one = 'missing', other = 'missing'): string {
   if (![one, other].every((text) => text.startsWith('{'))) return `  ${one}\n  ${other}`
   const ours = JSON.parse(one)

@@ -22,7 +22,7 @@ let app: TestApp
 let main: Page
 
 beforeAll(async () => {
-  // On the screen of the other tests, their windows would come in between.
+  // This test has a screen of its own, as windows of other tests would cover its own.
   const endDisplay = await display()
   app = new TestApp(running())
   await app.start()
@@ -38,28 +38,31 @@ beforeAll(async () => {
 const publish = (message: Message) =>
   main.evaluate((parcel) => machine.send('message-bus', parcel), toPackage(message, { channel: message.type }))
 
-test.runIf(process.platform === 'linux')('Above other programs lie a strip to click on, and texts that let clicks through', async () => {
-  await publish({ type: MessageType.MinimalModeToggle, mode: 1 })
-  await expect.poll(() => app.window(main), patience).toMatchObject({ left: 0, top: 850, width: 1600, height: 150 })
-  const { open, click, clickOn, colourAt } = await otherProgram()
-  const beneath = await open(1600, 1000)
-  await vi.waitFor(async () => {
-    await publish({ type: MessageType.FloatingText, text: { text: 'Two minutes at 95 rpm' } })
-    // Beside the words, above the line's middle.
-    expect([await colourAt(800, 455), await colourAt(800, 400)]).toEqual(['#252525', '#000000'])
-  }, patience)
-  expect(await clickOn(beneath, 800, 480)).toBe(beneath)
+test.runIf(process.platform === 'linux')(
+  'Above other programs lie a strip that takes clicks, and texts that let clicks through',
+  async () => {
+    await publish({ type: MessageType.MinimalModeToggle, mode: 1 })
+    await expect.poll(() => app.window(main), patience).toMatchObject({ left: 0, top: 850, width: 1600, height: 150 })
+    const { open, click, clickOn, colourAt } = await otherProgram()
+    const beneath = await open(1600, 1000)
+    await vi.waitFor(async () => {
+      await publish({ type: MessageType.FloatingText, text: { text: 'Two minutes at 95 rpm' } })
+      // Checks the text box beside its words, and the screen above it.
+      expect([await colourAt(800, 455), await colourAt(800, 400)]).toEqual(['#252525', '#000000'])
+    }, patience)
+    expect(await clickOn(beneath, 800, 480)).toBe(beneath)
 
-  await main.evaluate(() => addEventListener('pointerdown', () => document.body.append('clicked')))
-  // Beside the hosted page, which keeps its clicks to itself.
-  click(100, 858)
-  await main.getByText('clicked').waitFor()
+    await main.evaluate(() => addEventListener('pointerdown', () => document.body.append('clicked')))
+    // Clicks beside the hosted page, which would keep the click to itself.
+    click(100, 858)
+    await main.getByText('clicked').waitFor()
 
-  await publish({ type: MessageType.MinimalModeToggle, mode: 0 })
-  await expect.poll(() => app.window(main), patience).toMatchObject(inFrame({ x: 288, y: 116, width: 1024, height: 768 }))
-})
+    await publish({ type: MessageType.MinimalModeToggle, mode: 0 })
+    await expect.poll(() => app.window(main), patience).toMatchObject(inFrame({ x: 288, y: 116, width: 1024, height: 768 }))
+  },
+)
 
-test('The sync worker comes back after a crash, and what it writes is finished before the application ends', async () => {
+test('The sync worker restarts after a crash, and finishes its writes before the application ends', async () => {
   const [first] = workers()
   process.kill(first!, 'SIGKILL')
   await expect.poll(workers, patience).not.toContain(first)
@@ -72,7 +75,7 @@ test('The sync worker comes back after a crash, and what it writes is finished b
     await file.run([{ sql: "INSERT INTO GlobalSetting (id, value) VALUES ('written', 'at the end')" }], transaction)
     setTimeout(() => file.end(transaction, 'commit'), 1000)
   }, path)
-  // What it prints from now on is lost, such as its lines about this message, but that's no failure to print about.
+  // Closing the output must not make the application fail: lines that it prints from now on are lost.
   app.stopReading()
   await publish({ type: MessageType.FirstRender })
   expect(await app.quit()).toBe(0)
@@ -96,7 +99,7 @@ const workers = () =>
     .filter(([, parent, ...args]) => Number(parent) === app.processId && args.join(' ').includes('document.js sync'))
     .map(([id]) => Number(id))
 
-/** Runs the function in the sync worker, which only a debugger can enter. */
+/** Runs the function in the sync worker's page, which only a debugger can reach. */
 async function inWorker<Args extends unknown[]>(fn: (...args: Args) => Promise<void>, ...args: Args) {
   await main.evaluate(async () => {
     const windows: { id: number; name: string }[] = await machine.invoke('get-all-windows')

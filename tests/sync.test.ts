@@ -14,7 +14,7 @@ declare const machine: Machine
 
 const patience = { timeout: 60_000 }
 
-test('What a member has comes after the sign-in, rides go out, and an FTP changed elsewhere and a lost connection show', async () => {
+test('Data arrives after the sign-in, rides are uploaded, and an FTP changed elsewhere and a lost connection are shown', async () => {
   const requests: string[] = []
   const service = await startWebService({ rides: { count: 3, minutes: 5 }, log: (line) => requests.push(line) })
   onTestFinished(() => service.close())
@@ -44,10 +44,10 @@ test('What a member has comes after the sign-in, rides go out, and an FTP change
   await expect.poll(() => read('SELECT id FROM WorkoutRecord WHERE isSynchronized').length, patience).toBe(4)
   const count = (request: string) => requests.filter((line) => line.includes(request)).length
   expect(count('PUT /v4/workoutrecords 200')).toBe(1)
-  // The last request of the full sync that follows a ride.
+  // This is the last request of the full sync that follows a ride.
   await expect.poll(() => count('GET /v2/plans '), patience).toBe(2)
 
-  // One that is cut off is repaired when the main window starts, and its rider can go on.
+  // A ride that was cut off is repaired when the main window starts, and its rider can resume it.
   const ride = spawn(process.execPath, ['dist/node/demo-ride.js', '--speed', '1', `--GF-data-dir=${app.folder}`], { stdio: 'ignore' })
   const unstable = () => read('SELECT id FROM WorkoutRecord WHERE NOT isStable')
   await expect.poll(() => unstable().length, patience).toBe(1)

@@ -12,7 +12,7 @@ import { createWindow } from '../src/platform/main/window'
 
 const folder = mkdtempSync(join(tmpdir(), 'view-'))
 const asked: string[] = []
-/** Each page holds a frame with another one. */
+/** The page holds a frame with another page. */
 const site = createServer(({ url, headers }, answer) => {
   asked.push([url, headers.authorization].join(' ').trim())
   if (url === '/sign-in') answer.writeHead(302, { location: '/page' }).end()
@@ -43,7 +43,7 @@ async function crashFrame() {
   await browser.send('Target.sendMessageToTarget', { sessionId, message: JSON.stringify({ id: 1, method: 'Page.crash' }) })
 }
 
-test('A web page in a window talks to us, stays in its frame, and comes back after a crash', async () => {
+test('A web page in a window exchanges messages with the application, stays in its frame, and comes back after a crash', async () => {
   const window = createWindow('blank')
   window.load()
   await once(window, 'ready')

@@ -4,9 +4,9 @@ import type { AddressInfo } from 'node:net'
 import { expect, onTestFinished, test } from 'vitest'
 import { TestApp } from './app'
 
-test('A page reads any service through its Node process, sees how far an upload is, and can call it off', async () => {
+test('A page reads any web service through its Node process, follows the progress of an upload, and can cancel it', async () => {
   const unanswered: ServerResponse[] = []
-  // It allows no page anything.
+  // This service sends no headers that would allow pages of other origins to read its answers.
   const service = createServer(async (request, response) => {
     let size = 0
     for await (const chunk of request) size += chunk.length

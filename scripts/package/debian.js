@@ -2,12 +2,15 @@ import { execFileSync } from 'node:child_process'
 import { copyFileSync, cpSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 
-/** The ANT+ sticks that the application knows. Whoever sits at the computer may use them. */
+/** The udev rule for the supported ANT+ sticks: the user who sits at the computer may open them. */
 const antRule = ['1008', '1009']
   .map((product) => `SUBSYSTEM=="usb", ATTRS{idVendor}=="0fcf", ATTRS{idProduct}=="${product}", TAG+="uaccess"\n`)
   .join('')
 
-/** What Node, its modules and the windows need of the system, beside its C library. The browser isn't ours to pass on. */
+/**
+ * Debian packages that Node, its native modules and the windows need beside the C library. The browser is one of them, as we may not
+ * redistribute it.
+ */
 const needs = [
   'libstdc++6',
   'chromium | google-chrome-stable | microsoft-edge-stable | chromium-browser',
@@ -65,14 +68,18 @@ Description: Indoor cycling training on a smart trainer
  training and keeps it in step with the web service.
 `,
   )
-  // A stick that is plugged in already gets its rule, too.
+  // Applies the new udev rule to an ANT+ stick that is already plugged in.
   write('/DEBIAN/postinst', '#!/bin/sh\nudevadm trigger --subsystem-match=usb --attr-match=idVendor=0fcf 2>/dev/null || true\n', 0o755)
   execFileSync('dpkg-deb', ['--root-owner-group', '--build', root, file], { stdio: ['ignore', 'ignore', 'inherit'] })
   rmSync(root, { recursive: true })
   return file
 }
 
-/** SQLite's module is often compiled where the package is made, and then needs that system's version or a newer one. @param {string} folder @param {string} program */
+/**
+ * Finds the version of the C library that Node and its native modules need. SQLite's module is often compiled on the packaging
+ * machine, and then needs that machine's version or a newer one.
+ * @param {string} folder @param {string} program
+ */
 function neededLibrary(folder, program) {
   const modules = readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((name) => name.endsWith('.node'))
   const versions = [program, ...modules].flatMap(

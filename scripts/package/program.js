@@ -13,16 +13,22 @@ import { childPrograms, nativePackages, quickProgram } from '../quick-program.js
  * @property {string} program  the file that starts it
  */
 
-/** A release reads none of the files in which developers keep their settings. @param {boolean} isRelease @returns {import('vite').InlineConfig} */
+/**
+ * Vite's settings. A release ignores the `.env` files in which developers keep their own.
+ * @param {boolean} isRelease @returns {import('vite').InlineConfig}
+ */
 const mode = (isRelease) => ({ mode: isRelease ? 'release' : 'production', envDir: isRelease ? false : undefined, logLevel: 'warn' })
 
-/** Loads one of the application's modules as this build would have it. @param {string} file @param {boolean} isRelease */
+/** Loads a module of the application with the settings of this build. @param {string} file @param {boolean} isRelease */
 export async function load(file, isRelease) {
   const { module } = await runnerImport(file, { configFile: false, ...mode(isRelease), logLevel: 'error' })
   return /** @type {any} */ (module)
 }
 
-/** Writes all that the application needs but the browser to a new folder. @param {string} folder @param {Build} build */
+/**
+ * Writes the whole program to a new folder: everything that the application needs except the browser.
+ * @param {string} folder @param {Build} build
+ */
 export async function writeProgram(folder, { isRelease, node, system, program }) {
   const programs = join(folder, 'dist/node')
   const outDir = { build: { outDir: programs } }
@@ -39,16 +45,16 @@ export async function writeProgram(folder, { isRelease, node, system, program })
   copyFileSync(node, join(folder, program))
   chmodSync(join(folder, program), 0o755)
   copyFileSync(nodeLicense(node), join(folder, 'node.license.txt'))
-  // The embedded device service and the program for Bluetooth sessions aren't ours to build.
+  // Names a folder with the device service and the program for Bluetooth sessions, which are built elsewhere.
   const { GF_DEVICE_PROGRAMS } = process.env
-  // Their links would lead to this computer.
+  // Symbolic links are replaced by what they point to, as their targets exist only on this computer.
   if (GF_DEVICE_PROGRAMS) cpSync(GF_DEVICE_PROGRAMS, folder, { recursive: true, dereference: true })
 }
 
-/** Packages that others name but that only install or compile them, or that we don't install. */
+/** Dependencies that the program doesn't load: they only install or compile other packages, or aren't installed. */
 const unneeded = ['prebuild-install', 'patch-package', 'node-addon-api', 'usocket', '@stoprocent/bluetooth-hci-socket']
 
-/** The folders of these packages and of those that they load. @param {readonly string[]} names */
+/** Finds the folders of these packages and of all packages that they depend on. @param {readonly string[]} names */
 function withNeeds(names) {
   /** @type {Set<string>} */
   const found = new Set()
@@ -56,7 +62,7 @@ function withNeeds(names) {
   const add = (name, from) => {
     const path = join(from, 'node_modules', name)
     if (!existsSync(path) && from !== '.') return add(name, dirname(from))
-    // Those for other systems aren't installed.
+    // Optional packages for other systems aren't installed.
     if (!existsSync(path) || found.has(path)) return
     found.add(path)
     const { dependencies, optionalDependencies } = JSON.parse(readFileSync(join(path, 'package.json'), 'utf8'))
@@ -71,7 +77,10 @@ const loaded = ['.js', '.cjs', '.mjs', '.json', '.node']
 const isLicense = /^(licen[cs]e|copying|notice)/i
 const sourcesAndTests = ['node_modules', 'test', 'tests', 'example', 'examples', 'website', 'obj', 'obj.target', 'deps']
 
-/** Only what is loaded on that system, and the licence. @param {string} path @param {string} folder @param {NodeJS.Platform} system */
+/**
+ * Copies the files of a package that this system loads, and the licence.
+ * @param {string} path @param {string} folder @param {NodeJS.Platform} system
+ */
 function copyPackage(path, folder, system) {
   for (const entry of readdirSync(path, { withFileTypes: true })) {
     const inner = join(path, entry.name)
@@ -85,7 +94,10 @@ function copyPackage(path, folder, system) {
   }
 }
 
-/** Node may be passed on with the text of its licence only. It lies in different places. @param {string} node */
+/**
+ * Finds the text of Node's licence, without which Node may not be redistributed. Its place depends on how Node was installed.
+ * @param {string} node
+ */
 function nodeLicense(node) {
   const places = [dirname(node), dirname(dirname(node)), '/usr/share/doc/nodejs']
   const file = [process.env.GF_NODE_LICENSE ?? '', ...places.map((place) => join(place, 'LICENSE'))].find((path) => existsSync(path))
@@ -93,7 +105,7 @@ function nodeLicense(node) {
   return file
 }
 
-/** The build identifier: this commit and those before it. */
+/** The build identifier: the hash of this commit and those of its parents. */
 export function commitHash() {
   const [own = '', parents] = execFileSync('git', ['log', '-1', '--format=%h %P'], { encoding: 'utf8' }).trim().split(/ (.*)/)
   return `${own} (parentCommits=${parents})`

@@ -4,11 +4,11 @@ import { join, relative, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { ZipFile } from 'yazl'
 
-/** Running applications follow one or the other, depending on their system's age. */
+/** Update channels. Which one an application follows depends on the age of its operating system. */
 const channels = ['latest', 'next']
 
 /**
- * Packs a program folder and announces it as the newest version, to whoever knows the key's other half.
+ * Packs a program folder into an archive and announces it in the update feed as the newest version, signed with the private `key`.
  * @param {string} program @param {string} updates  the folder of the feed
  * @param {{ name: string, version: string, system: NodeJS.Platform, key: import('node:crypto').KeyObject, compressionLevel?: number }} options
  */
@@ -41,7 +41,10 @@ const files = (folder) =>
     .filter((entry) => entry.isFile())
     .map((entry) => join(entry.parentPath, entry.name))
 
-/** One for trying things, kept so that the next package updates this one. @param {string} file */
+/**
+ * Reads or creates the private key that signs local packages. It's kept, so that the next package can update this one.
+ * @param {string} file
+ */
 export function localKey(file) {
   if (!existsSync(file)) {
     const { privateKey } = generateKeyPairSync('ed25519')

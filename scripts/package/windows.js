@@ -9,12 +9,15 @@ import { findChromium } from '../../src/platform/main/find-chromium.js'
 
 const english = 1033
 const unicode = 1200
-/** Windows opens no console for such a program. */
+/** The subsystem of graphical programs, for which Windows opens no console. */
 const graphical = 2
 
-/** Gives Node our name and icon. @param {string} file @param {readonly Data.RawIconItem[]} icons @param {Product} product */
+/**
+ * Gives Node's executable the name and icon of the application.
+ * @param {string} file @param {readonly Data.RawIconItem[]} icons @param {Product} product
+ */
 function brand(file, icons, { program, productName, version }) {
-  // The signature of Node's makers ends with the first change.
+  // The signature of Node's makers is dropped, as any change makes it invalid.
   const executable = NtExecutable.from(readFileSync(file), { ignoreCert: true })
   executable.newHeader.optionalHeader.subsystem = graphical
   const resources = NtExecutableResource.from(executable)
@@ -32,7 +35,7 @@ function brand(file, icons, { program, productName, version }) {
 }
 const versionResource = 16
 
-/** The application's icon in the sizes that Windows asks for. */
+/** Draws the application's icon in the sizes that Windows asks for. */
 async function drawIcons() {
   const svg = readFileSync('src/windows/icon.svg', 'utf8')
   const browser = await chromium.launch({ executablePath: findChromium() })
@@ -52,7 +55,7 @@ async function drawIcons() {
 }
 
 /**
- * An installer for one member, who needs no administrator.
+ * Writes an installer for the current Windows user, which needs no administrator.
  * @param {string} folder @param {string} file @param {Product} product
  */
 export async function writeWindowsInstaller(folder, file, product) {
@@ -66,7 +69,7 @@ export async function writeWindowsInstaller(folder, file, product) {
     writeFileSync(join(scratch, 'icon.ico'), Buffer.from(icon.generate()))
     const places = { folder: resolve(folder), file: resolve(file), icon: resolve(scratch, 'icon.ico') }
     const names = Object.entries({ ...places, ...product })
-    // Debian's has this one too, which needs no 32-bit system.
+    // On Debian, NSIS also has a 64-bit target, whose installers run without 32-bit libraries.
     const target = process.platform === 'linux' ? ['-XTarget amd64-unicode'] : []
     const definitions = names.map(([name, value]) => `-D${name}=${value}`)
     execFileSync('makensis', ['-V2', ...target, ...definitions, 'scripts/package/installer.nsi'], { stdio: 'inherit' })
@@ -78,8 +81,9 @@ export async function writeWindowsInstaller(folder, file, product) {
 }
 
 /**
- * With `GF_WINDOWS_CERTIFICATE`, a PKCS#12 file, whose password is in the file `GF_WINDOWS_PASSWORD_FILE`. Without a time stamp by
- * `GF_TIME_STAMP_ADDRESS` the signature ends with the certificate. @param {string} file
+ * Signs a program with the certificate in `GF_WINDOWS_CERTIFICATE`, a PKCS#12 file; `GF_WINDOWS_PASSWORD_FILE` names the file with its
+ * password. Without a time stamp from `GF_TIME_STAMP_ADDRESS` the signature expires with the certificate.
+ * @param {string} file
  */
 function sign(file) {
   const { GF_WINDOWS_CERTIFICATE: certificate, GF_WINDOWS_PASSWORD_FILE: password, GF_TIME_STAMP_ADDRESS: time } = process.env

@@ -1,4 +1,4 @@
-// What members do on their computers between and during the runs of sync.
+// Edits that members make on their computers between and during the runs of sync.
 import { type DateTime, Duration } from 'luxon'
 import { FileSystem } from '../../src/core/files/file-system'
 import { TaggedLoggerFactory } from '../../src/core/logging/tagged-logger'
@@ -29,7 +29,7 @@ import { changeName, numbersInNames } from './names'
 import type { Random } from './random'
 import type { SeriesJudge } from './series'
 
-/** Where an edit happens, and when by that computer's clock. */
+/** The computer on which an edit is made, with the time by its clock. */
 export interface Place {
   /** The services of the member's main window. */
   window: Services
@@ -40,7 +40,7 @@ export interface Place {
 }
 
 type Change = Omit<Edit, 'machine'>
-/** Answers in words what has left no number. */
+/** Makes an edit. Returns a description in words if the edit leaves no number in a row. */
 export type Action = (place: Place, number: number) => Promise<Change | string>
 
 const settings = [MemberSettingKey.PowerDisplayMode, MemberSettingKey.DismissSurvey, MemberSettingKey.NeedsAdaptation]
@@ -60,7 +60,7 @@ const changeSetting: Action = async ({ window, memberId, random }, number) => {
 }
 
 const answerSurvey: Action = async ({ window, memberId, random }, number) => {
-  // A survey has its ride's id, and no two members share one.
+  // The id of a survey is that of its ride, so no two members share one.
   const id = `survey-${memberId}-${random.below(2)}`
   const service = window.get(SurveyResponseService)
   const base = numberIn((await service.get(id))?.text)
@@ -68,13 +68,13 @@ const answerSurvey: Action = async ({ window, memberId, random }, number) => {
   return { number, base, row: rowKey('surveyResponse', memberId, id), isDeletion: false }
 }
 
-/** A favourite has no room for a number. */
+/** A favourite is only on or off, so it can't hold the number of the edit. */
 const chooseFavorite: Action = async ({ window, random }) => {
   await window.get(WorkoutFavoriteService).updateWorkoutFavorite(random.of(favorites), random.chance(0.5))
   return 'chooses a favourite'
 }
 
-/** Numbers that nobody has by nature. */
+/** Stores the number of an edit in a numeric field, above all values that occur otherwise. */
 const figureOf = (number: number) => 1000 + number
 const numberOf = (figure: number) => (figure > 1000 ? figure - 1000 : null)
 
@@ -106,7 +106,7 @@ const editRide: Action = async (place, number) => {
   if (!ride) return 'has no ride to change'
   const change = { number, base: numberIn(ride.notes), row: rowKey('ride', place.memberId, ride.id), isDeletion: false }
   await place.window.get(RideUpdates).updateWorkoutRecordAndImages(ride.id, { notes: String(number) }, true)
-  // Another computer may have deleted it a moment ago.
+  // Another computer may have deleted the ride a moment ago.
   return (await place.window.get(WorkoutRecordStore).findRow(ride.id)) ? change : `finds ride ${ride.id} gone`
 }
 
@@ -152,7 +152,7 @@ const finishRide =
     return { number, base: null, row: rowKey('ride', place.memberId, id), isDeletion: false, powers }
   }
 
-/** The file of a ride with these seconds, and what its row tells of them. */
+/** Makes the file of a ride with these powers, one for each second, and the matching fields of its row. */
 function riddenWith(powers: readonly number[]) {
   const last = powers.at(-1)!
   const figures = { kilojoules: last, averagePower: last, normalizedPower: last, trainingStressScore: last }
@@ -170,16 +170,16 @@ function riddenWith(powers: readonly number[]) {
   return { data, figures: { ...length, averagePower: last, normalizedPower: last, kj: last, tss: last } }
 }
 
-/** A ride that somebody goes on with, second by second, while sync runs beside it. */
+/** A ride that its member resumes and records second by second, while sync runs at the same time. */
 export class Recording {
-  /** Nothing when there's no ride to go on with. */
+  /** Resumes a ride. Undefined when the member has none to resume. */
   static async begin(place: Place): Promise<Recording | undefined> {
     const { window, memberId } = place
     const ride = await freeRide(place)
     if (!ride) return undefined
     const rides = window.get(WorkoutRecordStore)
     await rides.markInUse(ride.id)
-    // It may have been deleted a moment ago.
+    // The ride may have been deleted a moment ago.
     const row = await rides.findRow(ride.id)
     if (!row || row.isDeleted) return void (await rides.markNotInUse(ride.id))
     const data = await window.get(ActivityDataService).readData(ride.id)
@@ -203,7 +203,7 @@ export class Recording {
     this.powers.push(power)
   }
 
-  /** What is stored is what the file holds. */
+  /** The row gets its figures from the seconds that the ride's file holds. */
   async end(number: number, updated: DateTime): Promise<Change> {
     const { window } = this
     await this.rideOn(number)
@@ -217,7 +217,7 @@ export class Recording {
   }
 }
 
-/** Something that is on or off, and that only one computer changes: it must end as that one has left it. */
+/** Switches something on or off that no other computer changes. Its value must still be the same at the end of the run. */
 export async function click({ window, memberId, random }: Place, machine: number): Promise<{ row: string; value: boolean }> {
   const clicks = 1 + random.below(3)
   let value = false
@@ -255,7 +255,7 @@ export function nextAction(random: Random, rideIds: string[]): Action {
   return id ? finishRide(id) : (kind ?? editRide)
 }
 
-/** The numbers that a row of the service holds, by what they are the number of. */
+/** The edit numbers that a row of the web service holds, each with the collection or the field that it belongs to. */
 export function numbersAtService(collection: string, content: any): [collection: string, number: number][] {
   const numbers: Record<string, number | null> =
     collection === 'member'
@@ -268,7 +268,10 @@ export function numbersAtService(collection: string, content: any): [collection:
   return Object.entries(numbers).filter((entry): entry is [string, number] => entry[1] !== null && typeof content.value !== 'boolean')
 }
 
-/** What all computers must have alike. `own` columns are this computer's. `ofMember` finds the rows of a table without members. */
+/**
+ * Tables that must be equal on all computers. Columns in `own` may differ. `ofMember` is a condition that selects the member's rows in
+ * a table without a member column.
+ */
 export const tables: { shape: TableShape; own?: string[]; ofMember?: string }[] = [
   { shape: member, own: ['lastAppContact', 'symptomOptions'] },
   { shape: memberSetting },

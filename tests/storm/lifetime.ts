@@ -1,8 +1,8 @@
 const forever = new Promise<never>(() => {})
 
 /**
- * Stands between a process and everything outside it: its files, databases and requests. When the process is killed, it hears
- * of nothing any more.
+ * Stands between a process and everything outside it: files, databases and requests. After the process is killed, it gets no more
+ * answers.
  */
 export class Lifetime {
   #isOver = false
@@ -19,7 +19,7 @@ export class Lifetime {
       },
     })
 
-  /** Does something right before the process's call of this number, counted from now. */
+  /** Calls `work` right before the process's call number `number`, counted from now. */
   atCall(number: number, work: () => void) {
     this.#plans.push({ left: number, work })
   }
@@ -28,7 +28,7 @@ export class Lifetime {
     this.#plans = []
   }
 
-  /** What has left the process takes its course. */
+  /** Kills the process. Calls that it has already made still take effect. */
   async end() {
     this.#isOver = true
     this.#tellEnd()

@@ -23,10 +23,10 @@ export interface Person {
   member: SyncSettings['member']
 }
 
-/** What the worker would do some time later is left to later steps. */
+/** A clock that never fires timers: later steps of the run do what the worker would do after some time. */
 const standingClock: Clock = { now: () => 0, after: () => () => {} }
 
-/** What windows ask the worker for. They don't wait for it here, as its run may end with the worker. */
+/** Requests of windows to the sync worker. The windows don't wait for the result, as the run may end with the worker. */
 class Requests extends SyncRequestMethods {
   readonly #underway = new Set<Promise<unknown>>()
 
@@ -48,13 +48,13 @@ class Requests extends SyncRequestMethods {
   }
 }
 
-/** A computer with the worker that syncs, and a window in which its member works. */
+/** A simulated computer with its sync worker and a window in which its member works. */
 export class Machine {
   readonly process: SyncProcess
-  /** By member. */
+  /** Services of the main window by member id. */
   readonly #windows = new Map<number, Services>()
   readonly #requests = new Requests(this)
-  /** A ride that its member is on. */
+  /** The ride that its member is recording. */
   recording?: Recording
   #turns: Promise<unknown> = Promise.resolve()
   person: Person
@@ -66,7 +66,7 @@ export class Machine {
     readonly name: string,
     readonly computer: SyncComputer,
     readonly people: readonly [Person, ...Person[]],
-    /** How far its clock is ahead, in hours. */
+    /** Hours by which its clock is ahead. */
     readonly ahead: number,
     private readonly profiles: Profiles,
   ) {
@@ -80,7 +80,7 @@ export class Machine {
     return this.#windows.get(this.person.member.id)!
   }
 
-  /** Completes when all is done that windows have asked for. */
+  /** Completes when all requests of the windows have been handled. */
   idle() {
     return this.#requests.done()
   }
@@ -89,7 +89,10 @@ export class Machine {
     return this.#worker.lines
   }
 
-  /** Runs follow each other so closely here that one would get the answers of the last. */
+  /**
+   * Forgets cached answers, by changing the token for a moment: runs of sync follow each other so closely here that one would get the
+   * answers of the previous one.
+   */
   forgetAnswers() {
     const http = this.#worker.services.get(HttpClient)
     const { authToken } = http
@@ -97,7 +100,7 @@ export class Machine {
     http.setAuthToken(authToken)
   }
 
-  /** Nothing that it did is waited for, and somebody may sign in after that. */
+  /** Kills the worker without waiting for its work, and starts a new one, for another member if one is given. */
   async restartWorker(person = this.person) {
     await this.lifetime.end()
     this.#worker.kill()
@@ -105,7 +108,7 @@ export class Machine {
     this.#startWorker()
   }
 
-  /** One after the other. */
+  /** Runs `work` after all earlier work of this computer. */
   inTurn(work: () => Promise<void>): Promise<void> {
     const done = this.#turns.then(work)
     this.#turns = done

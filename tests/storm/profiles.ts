@@ -6,18 +6,19 @@ import { type Edit, madeFrom, rowKey } from './history'
 interface Sent {
   row: string
   number: number
-  /** What that computer had read of the service before. */
+  /** The state that this computer had last read from the web service. */
   read?: number
 }
 
 /**
- * Watches what workers do to profiles. These travel whole, and nothing tells the service which state they were made from: what
- * arrives between a computer's reading and sending is overwritten, and nobody is to blame. Who has read it is.
+ * Watches how sync workers read and send profiles. A profile is sent whole, and the web service can't tell from which state it was
+ * made. So it's no fault to overwrite a change that arrives between reading and sending, but it is one to overwrite a change that the
+ * computer had read.
  */
 export class Profiles {
   readonly #sent: Sent[] = []
 
-  /** The requests of one worker. */
+  /** Wraps the transport of one worker to record its requests. */
   through({ send, cancel }: HttpTransport): HttpTransport {
     const read = new Map<string, number>()
     return {

@@ -7,7 +7,7 @@ import { calendarRecurrenceFields } from '../../src/planning/web-records'
 import { pascalCase } from '../../standins/web-service/resource'
 import type { History } from './history'
 
-/** A day of a series, as a computer shows it that has just synced. */
+/** A day of a repeating activity, as a computer shows it that has just synchronised. */
 export interface SeriesDay {
   id: string
   series: string
@@ -15,37 +15,38 @@ export interface SeriesDay {
   date: number
   name: string
   isDaily: boolean
-  /** The last day that the series may have. */
+  /** The last day on which the series may have an activity. */
   end: number
 }
 
 export type DayOnCalendar = Pick<SeriesDay, 'date' | 'name'>
 
-/** What a member does to a series, and what that is to make of the days of all their series. */
+/** A change that a member makes to a series, and its expected effect on the days of all their series. */
 export interface SeriesChange {
-  /** The id of the day that the member has chosen, on a computer that may be behind. A new series has none. */
+  /** Id of the day that the member has chosen; undefined for a new series. The computer may not know of the latest changes. */
   chosen?: string
-  /** A day that another computer has deleted may be deleted again, and with it all later ones. */
+  /** True for deletions: a day that another computer has already deleted may be deleted again, with all later ones. */
   isDeletion?: boolean
-  /** Gets the chosen day as the service has it. Nothing if the change has to be refused. */
+  /** Returns the expected days, given the chosen day as the service has it. Undefined if the change has to be refused. */
   wanted(days: readonly SeriesDay[], chosen: SeriesDay): readonly DayOnCalendar[] | undefined
-  /** Answers whether the member is told that it worked. */
+  /** Makes the change. Returns whether the member is told that it worked. */
   make(): Promise<boolean>
 }
 
 /**
- * Compares the days of all series at the web service, before and after each change, with what the member asked for. A member makes one such
- * change at a time, on whatever computer: the service takes series whole, and of two that arrive at once it would keep one.
+ * Compares the days of all series at the web service, before and after each change, with the days that the member asked for. A member
+ * makes one such change at a time, on any computer: the service stores a series as a whole, and would keep only one of two
+ * simultaneous changes.
  */
 export class SeriesJudge {
   readonly faults: string[] = []
-  /** By member, what the last change has left. */
+  /** The days that the last change has left, as text by member id. */
   readonly #left = new Map<number, string>()
   #turns: Promise<unknown> = Promise.resolve()
 
   constructor(
     private readonly history: History,
-    /** Whether every request is answered. */
+    /** Tells whether the web service answers every request at the moment. */
     private readonly isCalm: () => boolean,
   ) {}
 
@@ -71,7 +72,7 @@ export class SeriesJudge {
     return done
   }
 
-  /** Nothing but members changes their series. */
+  /** Reports a fault if a member's series have changed since the last change that the member made. */
   expectUnchanged(memberId: number) {
     const now = textOf(this.#daysOf(memberId).shown)
     const left = this.#left.get(memberId) ?? ''
@@ -95,7 +96,7 @@ export class SeriesJudge {
         isShown: !excludedIndices.includes(index),
       }))
     })
-    // One that stands on its own takes the place of that in the series.
+    // An activity that was changed on its own replaces that day of the series.
     const days = all.filter(({ id }) => !alone.has(id))
     return { shown: days.filter(({ isShown }) => isShown), deleted: days.filter(({ isShown }) => !isShown) }
   }
