@@ -5,7 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { addressOf } from '../src/platform/main/second-start'
 import { runOn } from './companions'
 
-/** In milliseconds, for an application to come back. */
+/** Time in milliseconds that an application gets to restart. */
 const patience = 1000
 
 async function listen(place: number | string) {
@@ -15,7 +15,7 @@ async function listen(place: number | string) {
   return { server, sockets }
 }
 
-/** As much of it as its neighbours see. */
+/** Opens the address by which other programs notice that an application is running. */
 async function startApplication(folder: string) {
   const { server, sockets } = await listen(addressOf(folder))
   const end = () => {
@@ -40,7 +40,7 @@ async function newService() {
   return { port, isClosed, runBeside }
 }
 
-test('What runs beside the application ends with the last one that uses it, also after that has started anew', async () => {
+test('A service beside the application ends with the last application that uses it, also after that has restarted', async () => {
   const { runBeside, isClosed } = await newService()
   const first = `first ${process.pid}`
   const second = `second ${process.pid}`
@@ -59,19 +59,19 @@ test('What runs beside the application ends with the last one that uses it, also
   await expect.poll(() => isClosed.mock.calls.length).toBe(1)
 })
 
-test('One that nobody uses any more gives way to the next, which may be newer', async () => {
+test('A service that no application uses any more gives way to the next one, which may be newer', async () => {
   const { runBeside, isClosed } = await newService()
   const application = await startApplication(`old ${process.pid}`)
   await runBeside(`old ${process.pid}`)
   await expect.poll(application.isUsed).toBe(true)
   application.end()
-  // It sees that a moment later.
+  // The service notices the end of the application a moment later.
   await wait(50)
   expect(await runBeside(`new ${process.pid}`)).toBeDefined()
   expect(isClosed).toHaveBeenCalledOnce()
 })
 
-test('A port that another program holds is named', async () => {
+test('An error names the port that another program holds', async () => {
   const { port, runBeside } = await newService()
   const { server } = await listen(port)
   onTestFinished(() => void server.close())

@@ -3,16 +3,19 @@ import { config } from '../src/core/config'
 import { addressOf, endOf, handOver, hearStarts } from '../src/platform/main/second-start'
 import { simulatorPort } from './devices/link'
 
-/** What `npm start` runs beside the application: programs by their folder here, each with its port. */
+/** Programs that `npm start` runs beside the application, by their folder in `standins/`, each with its port. */
 export const companions = {
   'web-service': Number(new URL(config.apiAddress).port),
   devices: simulatorPort(),
 }
 
-/** The data folder of the application that `npm start` starts. Without one this program was started by itself. */
+/**
+ * The data folder of the application for which `npm start` runs this program. Undefined when a developer started the program by
+ * itself.
+ */
 export const besideApplication = process.env.GF_BESIDE
 
-/** For the terminal, also when `npm start` runs this program out of sight. */
+/** Prints on the terminal, also when `npm start` runs this program in the background. */
 export const tell = (text: string) => void (process.send ? process.send(text) : console.log(text))
 
 export const failAs = (name: string) => (error: NodeJS.ErrnoException) => {
@@ -21,12 +24,12 @@ export const failAs = (name: string) => (error: NodeJS.ErrnoException) => {
   process.exitCode = 1
 }
 
-/** How long an application may take to start, or to start anew, in milliseconds. */
+/** Milliseconds that an application may take to start or restart. */
 const startTime = 15_000
 
 /**
- * Begins what answers on a port. Beside an application it ends with the last one that uses it; when it's there already, that one
- * learns of the application and nothing begins.
+ * Starts a service on a port. A service beside an application ends with the last application that uses it. If one is already running
+ * there, it's told of this application instead, and nothing is started.
  */
 export async function runOn<Service extends { close(): Promise<unknown> }>(
   port: number,
@@ -44,18 +47,21 @@ export async function runOn<Service extends { close(): Promise<unknown> }>(
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE' || !application) throw error
     }
-    // The one that is there may have just begun, or be about to end.
+    // The service on this port may have just started, or be about to end.
     await wait(200)
   }
   throw new Error(`another program has port ${port}. End that one, or choose another port: the README says how.`)
 }
 
-/** Hears of applications. Without a first one the service was begun by hand, and ends so. */
+/**
+ * Listens for further applications that use this service, and closes it after the last one. Without `first` a developer has started
+ * the service, and it runs until it's stopped.
+ */
 async function shareWithOthers(address: string, service: { close(): Promise<unknown> }, first: string | undefined, patience: number) {
   const users = new Set<{ hasEnded: boolean }>()
   let ending: Promise<unknown> | undefined
   const end = () => {
-    // First, because the next one listens there as soon as it has the port.
+    // This server closes first, because the next service listens on its address as soon as that has the port.
     starts.close()
     return (ending ??= service.close())
   }
@@ -74,7 +80,7 @@ async function shareWithOthers(address: string, service: { close(): Promise<unkn
 
   const starts = await hearStarts(address, ([application = '']) => {
     if (!first) return
-    // The program may have been changed since, so one that nobody uses gives way to the next.
+    // A service without users gives way to the next one, whose program may have been changed since.
     const isFree = [...users].every(({ hasEnded }) => hasEnded)
     if (isFree) void end()
     else void use(application)

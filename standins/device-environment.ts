@@ -2,7 +2,10 @@ import { join, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { writeSessionProgram } from './device-session/executable'
 
-/** Gives an application the simulated rider on this port in place of real devices. `programs` is the folder of the built ones. */
+/**
+ * Environment variables that give an application the simulated devices on this port in place of real ones. `programs` is the folder of
+ * the built programs.
+ */
 export const deviceEnvironment = (programs: string, port: number) => ({
   GF_DEVICES: 'V2',
   GF_SIMULATOR: `${port}`,

@@ -1,7 +1,7 @@
 import { type DecodedDevice, readySpeed } from '../devices/decoded-devices'
 import type { DeviceKind, Readings } from '../devices/link'
 
-/** Numbers as they stand in the messages. */
+/** Numbers that stand for these values in the messages. */
 const sensorType = { cadence: 1, heartRate: 2, power: 3, speed: 4, speedCadence: 5, trainer: 6 }
 const connectionStatus = { connecting: 0, connected: 1, disconnected: 4 }
 const networkType = { bluetooth: 1, ant: 2 }
@@ -69,12 +69,12 @@ export const connection = ({ id, connection }: DecodedDevice): Message => ({
   State: connectionStatus[connection],
 })
 
-/** What is read from a device once it's connected. */
+/** Messages with the maker, model and abilities of a device, which are sent once it's connected. */
 export function identity({ id: Id, road, kind }: DecodedDevice): Message[] {
   const maker: Message[] =
     road === 'ant'
       ? [
-          // The number of devices in development.
+          // Manufacturer number 255 is reserved for devices in development.
           { Type: 'AntDevice.AntManufacturerId', Id, ManufacturerId: 255 },
           { Type: 'AntDevice.AntModelId', Id, ModelId: 1 },
         ]

@@ -9,7 +9,7 @@ import { type RunningDeviceService, startDeviceService } from './server'
 let simulation: RunningSimulation
 let service: RunningDeviceService
 beforeEach(async () => {
-  // A rider for whom time passes faster.
+  // The rider's time passes five times as fast.
   simulation = await startSimulation(0, new Simulation(undefined, new Rider(() => performance.now() * 5)))
   service = await startDeviceService(simulation.port)
 })
@@ -34,7 +34,7 @@ async function connect() {
 const trainer = 'c0:00:00:00:47:11'
 const powerMeter = 'ant:11:12345'
 
-test('four devices are announced, and tell their values once they are connected', async () => {
+test('four devices are announced, and send their values once they are connected', async () => {
   const { heard, say, last, found } = await connect()
   expect(last('Device_NetworkAvailability')).toMatchObject({ AntAvailable: true, BluetoothAvailable: true })
   const summary = found().map(({ Id, Name, NetworkType, ActualNetworkType, SensorType, State }) => [
@@ -70,7 +70,7 @@ test('four devices are announced, and tell their values once they are connected'
   expect(heard.filter(({ Type, Id }) => Type === 'DevicePowerChanged' && Id === powerMeter)).toHaveLength(powers)
 })
 
-test('the trainer holds what it is told, refuses, and rolls out for its calibration', async () => {
+test('the trainer holds targets, refuses commands, and rolls out for its calibration', async () => {
   const { heard, say, last } = await connect()
   say('DeviceService.ConnectDevice', { DeviceId: trainer })
   await expect.poll(() => last('DevicePowerChanged', trainer)?.PowerValue).toBe(150)

@@ -16,12 +16,12 @@ interface Command {
   [field: string]: unknown
 }
 
-/** Serves the simulated devices to an application that leaves all radio work to this program. */
+/** Offers the simulated devices to an application that leaves all radio work to this service. */
 export async function startDeviceService(simulatorPort?: number, radios?: Adapters): Promise<RunningDeviceService> {
   const server = new WebSocketServer({ host: '127.0.0.1', port: 0 })
   await once(server, 'listening')
   const devices = new DecodedDevices(simulatorPort, radios)
-  /** Who has asked for devices. */
+  /** Connections of applications that have asked for devices. */
   const sessions = new Set<WebSocket>()
   const cadenceOnly = new Set<string>()
   const tell = (...messages: Message[]) => {
@@ -94,7 +94,7 @@ function send(session: WebSocket, messages: Message[]) {
   for (const message of messages) session.send(JSON.stringify(message))
 }
 
-/** What is set, by the number of the mode. */
+/** Trainer modes by their number in the protocol, each with the message field that holds its value. */
 const trainerModes: Record<number, [mode: TrainerMode, field: string]> = {
   1: ['erg', 'Power'],
   2: ['resistance', 'Scale'],

@@ -2,23 +2,23 @@ import type { DecodedDevice, DecodedDevices, TrainerMode } from '../devices/deco
 import type { Command } from './session'
 import { snapshotOf } from './snapshot'
 
-/** What has been told of a device. */
+/** What the application has been told about an ANT+ device. */
 interface Known {
-  /** Of what is told about a device, the later counts: a removal ends all up to its own. */
+  /** Orders the messages about a device: a removal cancels all messages up to its own generation. */
   generation: number
   device: DecodedDevice
   removal?: NodeJS.Timeout
 }
 
-/** How long a device that isn't heard any more is remembered, in milliseconds. */
+/** Milliseconds after which a device that is no longer heard is removed. */
 const memory = 10_000
 
-/** The commands and events that concern ANT+. Each command gets one reply. */
+/** Handles the commands and events of ANT+. Each command gets one reply. */
 export class AntSide {
   #isStarted = false
   #isSearching = false
   readonly #records = new Map<string, Known>()
-  // A program that is started again must begin above where the last one ended.
+  // Starts from the current time, so that a restarted program goes on above the last generation of the previous one.
   #lastGeneration = Date.now()
 
   constructor(
@@ -81,7 +81,7 @@ export class AntSide {
     'ant-request-zero-calibration': ({ id }) => this.devices.calibrate(id),
     'ant-request-spindown': ({ id }) => this.devices.calibrate(id),
     'ant-cancel-spindown': ({ id }) => this.devices.cancelCalibration(id),
-    // Both are also told of devices that haven't been found yet.
+    // These two commands are also accepted for devices that haven't been found yet.
     'ant-set-calibration-offset': ({ id, offset }) => this.#configure(id, `offset ${offset}`),
     'ant-set-user-config': ({ id, wheelCircumferenceMeters: wheel, riderWeightKg }) => {
       if (wheel) this.devices.setWheelCircumference(wheel * 1000, id)
@@ -127,7 +127,7 @@ export class AntSide {
 
   #show({ device, generation }: Known, type = 'ant-snapshot', isLost = false) {
     const [deviceType, deviceNumber] = device.id.split(':').slice(1).map(Number)
-    // The maker's number is that of devices in development.
+    // Manufacturer number 255 is reserved for devices in development.
     const identity = { manufacturerId: 255, modelNumber: 1, hardwareVersion: 1, softwareVersion: 1 }
     this.tell({ type, ...snapshotOf(device), generation, deviceType, deviceNumber, isLost, ...identity })
   }

@@ -18,7 +18,7 @@ const fitnessMachine = '00001826-0000-1000-8000-00805f9b34fb'
 let simulation: RunningSimulation
 let program: ReturnType<typeof start>
 beforeEach(async () => {
-  // A rider for whom time passes faster.
+  // The rider's time passes five times as fast.
   simulation = await startSimulation(0, new Simulation(undefined, new Rider(() => performance.now() * 5)))
   program = start()
 })
@@ -39,7 +39,7 @@ function start() {
   return { ended, heard, say, last, input }
 }
 
-test('Bluetooth devices are found by a search, and connected ones show what they do', async () => {
+test('Bluetooth devices are found by a search, and report their values once connected', async () => {
   const { heard, say, last } = program
   await expect.poll(() => last('state')).toEqual({ type: 'state', state: 'poweredOn' })
   say(
@@ -66,13 +66,13 @@ test('Bluetooth devices are found by a search, and connected ones show what they
     say(`{"type":"set-trainer-mode","deviceId":"${trainer}","mode":${mode}}`)
     await expect.poll(() => last('snapshot', trainer).power).toBe(power)
   }
-  // Of a mute trainer nobody learns more than that it was asked.
+  // A mute trainer doesn't answer, so the application only learns that the calibration was requested.
   simulation.tell('mute')
   say(`{"type":"request-calibration","deviceId":"${trainer}"}`)
   await expect.poll(() => last('command-outcome').command).toBe('request-calibration')
   expect(last('snapshot', trainer)).toMatchObject({ isCalibrating: true, isCalibrationReady: false })
   simulation.tell('obey')
-  // The trainer's own bytes, and some for a characteristic that it doesn't have.
+  // Writes to the trainer: first commands that it knows, then to a characteristic that it doesn't have.
   const write = (characteristic: string, ...data: number[]) => {
     const place = { serviceUuid: fitnessMachine, characteristicUuid: fitnessMachine.replace('1826', characteristic) }
     say(JSON.stringify({ type: 'write', deviceId: trainer, ...place, data, withoutResponse: false }))
@@ -91,7 +91,7 @@ test('Bluetooth devices are found by a search, and connected ones show what they
   await expect.poll(() => last('state').state).toBe('poweredOff')
 })
 
-test('ANT+ commands get one reply each; a device that was forgotten, or that a new program finds, counts as newer', async () => {
+test('ANT+ commands get one reply each, and a device that is found again has a higher generation', async () => {
   let { heard, say, last } = program
   say('{"type":"ant-start-search","requestId":1}')
   await expect.poll(() => last('ant-reply')).toEqual({ type: 'ant-reply', requestId: 1, error: expect.stringContaining('started') })
@@ -139,7 +139,7 @@ test('ANT+ commands get one reply each; a device that was forgotten, or that a n
   await expect.poll(() => last('ant-discovered', powerMeter)?.generation).toBeGreaterThan(newest)
 })
 
-test('each arming begins a tape, and the one before is closed', async () => {
+test('each arming begins a new recording and closes the previous one', async () => {
   const dir = join(mkdtempSync(join(tmpdir(), 'tapes-')), 'ble-tapes')
   const { say, last, ended } = program
   const arm = (generation: number) => say(JSON.stringify({ type: 'capture-arm', dir, sessionId: 'abc', generation, appVersion: '1.2' }))

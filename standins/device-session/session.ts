@@ -8,11 +8,11 @@ export interface Command {
   [field: string]: any
 }
 
-/** Does all radio work for an application: commands come in, and whole devices go out. */
+/** Does all radio work for an application, which sends commands and gets the complete state of each device as events. */
 export class DeviceSession {
   readonly #devices: DecodedDevices
   readonly #ant: AntSide
-  /** The services that are searched for: none for all. */
+  /** Services that the search looks for; an empty list means all devices. */
   #search?: string[]
   /** Bluetooth devices that the search has found. */
   readonly #known = new Set<DecodedDevice>()
@@ -91,7 +91,7 @@ export class DeviceSession {
       this.#tape = new Tape(arming as unknown as Arming)
       await before?.close('re-arm')
     },
-    // The tape has it, like every command. All devices are recorded.
+    // There's nothing to do: all devices are recorded, and so is this command, like every other one.
     'capture-intent': () => {},
   }
 

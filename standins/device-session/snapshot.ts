@@ -1,6 +1,6 @@
 import { type DecodedDevice, readySpeed } from '../devices/decoded-devices'
 
-/** Everything about a device. Values are there while it's connected. */
+/** The complete state of a device. Its values are null while it isn't connected. */
 export function snapshotOf(device: DecodedDevice) {
   const { id, name, road, kind, readings, signalStrength, connection, calibration } = device
   const { power, cadence, speed, heartRate, battery } = readings
@@ -27,7 +27,7 @@ export function snapshotOf(device: DecodedDevice) {
     supportsZeroCalibration: kind === 'power',
     supportsSpindownCalibration: isTrainer,
     supportsAutoCalibration: false,
-    // ANT+ has no command for it.
+    // ANT+ has no command for a trainer's tilt.
     supportsTilt: isTrainer && road === 'bluetooth',
     isCalibrating: calibration.isRunning,
     isCalibrationReady: calibration.isReady,

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { constants, createGzip } from 'node:zlib'
 
-/** The program is armed anew after each ride, so that each has tapes of its own. */
+/** Describes a recording. The application sends this anew after each ride, so that each ride has recordings of its own. */
 export interface Arming {
   dir: string
   sessionId: string
@@ -11,9 +11,9 @@ export interface Arming {
   appVersion: string
 }
 
-/** Records what devices and application say, one line of JSON each, in a compressed file with a description beside it. */
+/** Records the messages between devices and application, one line of JSON each, in a compressed file with a description beside it. */
 export class Tape {
-  // Flushed with each record: who is killed leaves a tape that can be read to its last second.
+  // Each record is flushed, so that the recording of a killed process can be read to its last second.
   readonly #lines = createGzip({ flush: constants.Z_SYNC_FLUSH })
   readonly #written: Promise<void>
   readonly #description: string
@@ -27,7 +27,7 @@ export class Tape {
     mkdirSync(dir, { recursive: true })
     this.#describe(null, null)
     this.#written = pipeline(this.#lines, createWriteStream(`${path}.ndjson.gz`))
-    // Whoever closes it learns of it.
+    // `close` reports this error, so it's ignored here.
     this.#written.catch(() => {})
     this.record('armed', { appVersion })
   }
@@ -36,7 +36,7 @@ export class Tape {
     if (this.#lines.writable) this.#lines.write(`${JSON.stringify({ at: Date.now(), kind, ...data })}\n`)
   }
 
-  /** The description says so only once the file is complete. */
+  /** Completes the file, and only then marks it as complete in the description. */
   async close(reason: string) {
     const stopped = Date.now()
     this.#lines.end()

@@ -1,16 +1,16 @@
 import type { Device } from './device'
 import type { AntChannel } from './link'
 
-/** A sensor that sends a page of eight bytes in each period of its channel. */
+/** An ANT+ sensor, which sends a page of eight bytes in each period of its channel. */
 export interface AntDevice extends Device {
   readonly road: 'ant'
-  /** Its type and number. */
+  /** Device type and device number, as in "ant-11-12345". */
   readonly id: `ant-${number}-${number}`
   readonly channel: AntChannel
   nextPage(): Buffer
-  /** Gets a page that it has acknowledged. */
+  /** Receives a page that the sensor has acknowledged. */
   take(page: Buffer): void
 }
 
-/** The number in the pages that name a maker: that of devices in development. */
+/** Manufacturer number in the pages about a device: 255 is reserved for devices in development. */
 export const manufacturer = 255

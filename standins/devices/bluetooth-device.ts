@@ -4,18 +4,18 @@ import type { Ride } from './rider'
 
 export interface Characteristic {
   properties: Property[]
-  /** What is read, and notified when there's an interval. */
+  /** The value that is read, and also sent as a notification when `every` is set. */
   value?: () => Buffer
-  /** Milliseconds between notifications. Without it they come when the device has something to say. */
+  /** Milliseconds between notifications. Without it the device notifies only when it has something to report. */
   every?: number
-  /** Throws what the peripheral answers when it refuses. */
+  /** Handles a written value. Throws the error that the peripheral answers when it refuses. */
   write?: (value: Buffer, from: Central) => void
 }
 
 export const readable = (value: Buffer | string): Characteristic => ({ properties: ['read'], value: () => Buffer.from(value as Buffer) })
 export const measured = (every: number, value: () => Buffer): Characteristic => ({ properties: ['notify'], every, value })
 
-/** Whoever is connected to a device. */
+/** An application or radio that is connected to a device. */
 export interface Central {
   notified(place: Place, value: Buffer): void
   dropped(id: string): void
@@ -23,20 +23,20 @@ export interface Central {
 
 type Characteristics = Record<string, Characteristic>
 
-/** A peripheral with its services. It takes any number of connections. */
+/** A Bluetooth peripheral with its services. It accepts any number of connections. */
 export abstract class BluetoothDevice implements Device {
   readonly road = 'bluetooth'
   abstract readonly id: string
   abstract readonly name: string
   abstract readonly kind: DeviceKind
   abstract readonly localName: string
-  /** Of its services, those that its advertisement names. */
+  /** The services that its advertisement names. */
   abstract readonly advertised: string[]
   abstract readonly services: Record<string, Characteristics>
-  /** In milliseconds. */
+  /** Milliseconds between advertisements. */
   readonly advertisingInterval: number = 250
   #waiting?: NodeJS.Timeout
-  /** Who is connected, with the timer of each characteristic that they listen to. */
+  /** Connected centrals, each with its subscribed characteristics and their timers. */
   readonly #centrals = new Map<Central, Map<Characteristic, NodeJS.Timeout | undefined>>()
 
   constructor(protected readonly world: World) {}
@@ -52,7 +52,7 @@ export abstract class BluetoothDevice implements Device {
     if (this.#centrals.delete(central)) this.left(central)
   }
 
-  /** Ends all connections, as when it's switched off. */
+  /** Ends all connections, as when the device is switched off. */
   drop() {
     this.later()
     for (const central of [...this.#centrals.keys()]) {
@@ -89,22 +89,22 @@ export abstract class BluetoothDevice implements Device {
     subscriptions.set(characteristic, timer)
   }
 
-  /** A central has gone, whoever ended the connection. */
+  /** Called when a central has disconnected or was dropped. */
   protected left(_central: Central) {}
 
-  /** A control point takes commands only from those who hear its answers. */
+  /** Throws unless the central has subscribed to this control point: without that it couldn't get the answers to its commands. */
   protected expectListener(central: Central, service: string, characteristic: string) {
     if (this.#listens(central, this.services[service]![characteristic]!)) return
     throw new Error('Client Characteristic Configuration Descriptor improperly configured')
   }
 
-  /** Has something to say after so many milliseconds, in place of what it was about to say. */
+  /** Schedules a notification after a delay, and cancels the one that was scheduled before. */
   protected later(milliseconds = 0, say?: () => void) {
     clearTimeout(this.#waiting)
     this.#waiting = say && setTimeout(say, milliseconds)
   }
 
-  /** Notifies those who listen, or one of them. */
+  /** Sends a notification to all subscribed centrals, or only to the one given. */
   protected notify(service: string, characteristic: string, value: Buffer, only?: Central) {
     if (this.kind === 'trainer' && this.world.isMute) return
     const place = { id: this.id, service, characteristic }
@@ -127,7 +127,7 @@ export abstract class BluetoothDevice implements Device {
   }
 }
 
-/** By which devices of one class differ. */
+/** Values that differ between devices of the same class. */
 export interface Identity {
   id: string
   name: string
@@ -150,7 +150,7 @@ export abstract class NamedDevice<About extends Identity = Identity> extends Blu
   }
 }
 
-/** The service in which a device names its maker. */
+/** The standard service with the names of maker and model. */
 export const deviceInformation = (modelNumber: string, serialNumber: string) => ({
   '180a': {
     '2a29': readable('GlimmerFenn'),

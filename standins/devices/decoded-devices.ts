@@ -3,17 +3,17 @@ import { isDeepStrictEqual } from 'node:util'
 import { type Adapters, type DeviceKind, type DeviceState, type Load, type Readings, Simulator } from './link'
 import { SpinDown } from './spin-down'
 
-/** A device for programs that speak of watts, not of bytes. */
+/** A device whose values are decoded, for programs that deal in watts instead of bytes. */
 export interface DecodedDevice {
-  /** By which applications know it: "c0:00:00:00:47:11" or "ant:11:12345", that is by type and number. */
+  /** Id for applications: a Bluetooth address such as "c0:00:00:00:47:11", or device type and number such as "ant:11:12345". */
   readonly id: string
   readonly name: string
-  /** What the simulator calls it. */
+  /** The device's name in `npm run simulator`. */
   readonly shortName: string
   readonly road: 'bluetooth' | 'ant'
   readonly kind: DeviceKind
   readings: Readings
-  /** dBm, of those that tell it. */
+  /** Signal strength in dBm, if the device reports it. */
   signalStrength?: number
   connection: 'connecting' | 'connected' | 'disconnected'
   calibration: Calibration
@@ -21,33 +21,33 @@ export interface DecodedDevice {
 
 export interface Calibration {
   isRunning: boolean
-  /** The rider can speed up. */
+  /** True when the trainer waits for the rider to speed up. */
   isReady: boolean
-  /** What the last one came to. */
+  /** Result of the last calibration. */
   result?: { successful: false } | { successful: true; at: number; offset: number; temperature?: number; seconds?: number }
 }
 
 interface DecodedEvents {
-  /** Which radios can be used. */
+  /** The radios that can be used have changed. */
   radios: [radios: Adapters]
   found: [device: DecodedDevice]
   lost: [device: DecodedDevice]
-  /** A Bluetooth device that isn't connected has made itself heard. */
+  /** A Bluetooth device that isn't connected has advertised. */
   advertised: [device: DecodedDevice, services: string[]]
-  /** Every second. */
+  /** New readings of a device, every second. */
   read: [device: DecodedDevice]
   connection: [device: DecodedDevice]
   calibration: [device: DecodedDevice]
 }
 
-/** km/h from which a trainer can be left to roll out. The simulated rider goes a little faster. */
+/** Speed in km/h from which a trainer can roll out for its calibration. The simulated rider goes a little faster. */
 export const readySpeed = 30
 const usualWheel = 2096
 
 const loads = {
   erg: (watts: number): Load => ({ watts }),
   resistance: (resistance: number): Load => ({ resistance }),
-  /** Levels from 0 to 9. */
+  /** Converts one of the levels from 0 to 9. */
   standard: (level: number): Load => ({ resistance: level / 9 }),
 }
 export type TrainerMode = keyof typeof loads
@@ -64,16 +64,16 @@ const titles: Record<DeviceKind, string> = {
   speedCadence: 'Speed/Cadence',
 }
 
-/** The simulated devices as a program knows them that finds, connects and decodes them by itself. */
+/** Finds, connects and decodes the simulated devices, as a program with its own radio does for real ones. */
 export class DecodedDevices extends EventEmitter<DecodedEvents> {
   readonly #simulator: Simulator
   readonly #devices = new Map<string, DecodedDevice>()
-  /** Unknown at first. */
+  /** Undefined until the simulator has reported its radios. */
   #radios?: Adapters
   #states: DeviceState[] = []
   readonly #names = new Map<string, string>()
   readonly #wheels = new Map<string, number>()
-  /** Stops what goes on with a device. */
+  /** Timers that complete the connection or the calibration of a device. */
   readonly #stops = new Map<DecodedDevice, NodeJS.Timeout>()
   readonly #spinDowns = new Map<DecodedDevice, SpinDown>()
 
@@ -99,7 +99,7 @@ export class DecodedDevices extends EventEmitter<DecodedEvents> {
         this.#rollOut(device)
       }
     })
-    // Whoever was switched off and on again has to be connected anew.
+    // A device that was switched off and on again has to be connected anew.
     this.#simulator.on('disconnected', ({ id }) => {
       this.#states = this.#states.filter((state) => state.id !== id)
       this.#compare()
@@ -147,10 +147,10 @@ export class DecodedDevices extends EventEmitter<DecodedEvents> {
     if (device.road === 'bluetooth') await this.#simulator.call('disconnect', linkId(id))
   }
 
-  /** Brings a characteristic bytes. */
+  /** Writes bytes to a characteristic. */
   async write(id: string, service: string, characteristic: string, bytes: number[], withoutResponse: boolean) {
     const place = { id: linkId(id), service: shortUuid(service), characteristic: shortUuid(characteristic) }
-    // A control point obeys only those who hear its answers. Others have none.
+    // A control point accepts commands only from subscribers. Subscribing to other characteristics fails, which does no harm.
     await this.#simulator.call('subscribe', place, true).catch(() => {})
     await this.#simulator.call('write', place, Buffer.from(bytes).toString('hex'), withoutResponse)
   }
@@ -161,17 +161,20 @@ export class DecodedDevices extends EventEmitter<DecodedEvents> {
     await this.#simulator.call('steer', linkId(id), loads[mode](value))
   }
 
-  /** A slope, or something that the device has to know of the rider. False when trainers answer nothing. */
+  /** Sends the device a slope or a setting such as the rider's weight. Returns false when trainers are muted and don't answer. */
   async tell(id: string, text: string) {
     return await this.#simulator.call('command', this.get(id).shortName, text)
   }
 
-  /** Millimetres, for one device or for all others. */
+  /** Sets the wheel circumference in millimetres, for one device or, without an id, for all others. */
   setWheelCircumference(wheel: number, id = '') {
     this.#wheels.set(id, wheel)
   }
 
-  /** A trainer measures how long it takes to roll out. A power meter takes what it feels for zero. */
+  /**
+   * Calibrates a device: a trainer measures how long it takes to roll out, and a power meter takes the force that it measures now for
+   * zero.
+   */
   async calibrate(id: string) {
     const device = this.#connected(id)
     if (device.calibration.isRunning) return
@@ -184,7 +187,7 @@ export class DecodedDevices extends EventEmitter<DecodedEvents> {
       return this.#calibration(device, { isRunning: false, isReady: false, result: { successful: false } })
     }
     if (!device.calibration.isRunning) return
-    // Whoever asked a mute trainer has to give up by themselves.
+    // A muted trainer never answers, so the caller has to give up by itself.
     if (isTrainer && !answers) return
     if (isTrainer) {
       this.#spinDowns.set(device, new SpinDown(readySpeed))
@@ -217,7 +220,7 @@ export class DecodedDevices extends EventEmitter<DecodedEvents> {
     return device
   }
 
-  /** Finds what has come and loses what has gone. */
+  /** Compares the devices that the radios hear with the known ones, and reports found and lost devices. */
   #compare() {
     const heard = this.#states.filter(({ road }) => (road === 'ant' ? this.radios.stick : this.radios.bluetooth))
     const ids = new Set(heard.map(({ road, id }) => publicId(road, id)))
@@ -283,7 +286,7 @@ export class DecodedDevices extends EventEmitter<DecodedEvents> {
 const publicId = (road: string, id: string) => (road === 'ant' ? id.replaceAll('-', ':') : id.match(/../g)!.join(':'))
 const linkId = (id: string) => id.replaceAll(':', id.startsWith('ant') ? '-' : '')
 
-/** The simulator's form: of the numbers that the standard gives away, four digits. */
+/** Shortens a UUID as the simulator does: those that the Bluetooth standard assigns become four digits. */
 export const shortUuid = (uuid: string) =>
   uuid
     .toLowerCase()

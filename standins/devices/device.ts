@@ -1,36 +1,36 @@
 import type { DeviceKind, Load, Readings } from './link'
 import type { Ride, Rider } from './rider'
 
-/** What devices have in common. */
+/** State that all simulated devices share. */
 export interface World {
   rider: Rider
-  /** Trainers refuse commands, and ANT+ power meters to be set to zero. */
+  /** True when trainers refuse commands, and ANT+ power meters refuse to set their zero offset. */
   refuses: boolean
-  /** Trainers do what they're told, but answer nothing. */
+  /** True when trainers carry out commands but send no answers. */
   isMute: boolean
-  /** Tells people what a device was asked to do. */
+  /** Shows the developer what a device was asked to do. */
   report(device: string, text: string): void
 }
 
 export interface Device {
-  /** By which programs know it: no other device has it. */
+  /** Unique id by which programs know the device. */
   readonly id: string
-  /** By which people switch it on and off: one word. */
+  /** The single word by which a developer switches the device on and off. */
   readonly name: string
   readonly kind: DeviceKind
-  /** What it shows of the ride. */
+  /** Values that the device measures of this ride. */
   readings(ride: Ride): Readings
-  /** Only trainers: begins to refuse commands. */
+  /** Makes a trainer refuse commands from now on. Other devices don't have this method. */
   refuse?(): void
 }
 
-/** What a trainer was asked for. */
+/** A command to a trainer, decoded. */
 export interface TrainerCommand {
   text: string
   load?: Load
 }
 
-/** Does what a trainer was asked for, unless it makes no sense or trainers refuse. Answers whether it did. */
+/** Carries out a trainer's command, unless it's invalid or trainers refuse commands. Returns whether it was carried out. */
 export function carryOut(world: World, trainer: string, command: TrainerCommand | undefined, bytes: Buffer): boolean {
   const text = command?.text ?? `command ${bytes.toString('hex')}`
   const isDone = command !== undefined && !world.refuses

@@ -6,22 +6,22 @@ export interface EquipmentMaker {
   manufacturer: number
   model: number
   serial: number
-  /** Wants to know the rider's weight. */
+  /** True for a trainer that asks applications for the rider's weight. */
   asksForRider?: true
 }
 
 const bits = { spinDown: 0x80, zeroOffset: 0x40 }
 const inUse = 0x30
 
-/** A trainer as ANT+ describes it: pages of eight bytes in both directions, whatever road they take. */
+/** A trainer that follows the ANT+ profile for fitness equipment: it exchanges pages of eight bytes, over ANT+ or Bluetooth. */
 export class FitnessEquipment {
-  /** Pages that were asked for go first. */
+  /** Requested pages, which are sent before all others. */
   readonly #asked: Buffer[] = []
   #sent = 0
   #knowsRider = false
   #lastCommand = Buffer.from([0x47, 0xff, 0, 0xff, 0xff, 0xff, 0xff, 0xff])
   #commands = 0
-  /** What it measures, until when. */
+  /** The calibration in progress: which values it measures, and when it ends. */
   #calibration?: { wanted: number; until: number }
 
   constructor(
@@ -35,7 +35,7 @@ export class FitnessEquipment {
     if (asked && !this.world.isMute) return asked
     const sent = this.#sent++
     if (this.#calibration && !this.world.isMute && sent % 2 === 0) return this.#measure(this.#calibration)
-    // Two pages about itself after 64 others.
+    // After 64 other pages the trainer sends two with its maker and model.
     if (sent % 66 > 63) return this.#aboutItself(sent % 66 === 64 ? 80 : 81)!
     return sent % 4 < 2 ? this.#general() : this.#trainer()
   }
@@ -60,7 +60,7 @@ export class FitnessEquipment {
   }
 
   #measure({ wanted, until }: { wanted: number; until: number }) {
-    // 21 °C. The target speed is 8.5 m/s.
+    // Values in this page: 21 °C, and a target speed of 8.5 m/s.
     if (performance.now() < until) return numbers([1, 0x02], [1, wanted], [1, 0], [1, 92], [2, 8500], [2, rollingTime])
     this.#calibration = undefined
     const offset = wanted & bits.zeroOffset ? 16 : 0xffff
@@ -70,7 +70,7 @@ export class FitnessEquipment {
   #general() {
     const { speed, wheel } = this.world.rider.ride()
     const time = performance.now() / 250
-    // A trainer, whose speed is real, with no heart rate.
+    // Type 25 is a trainer. Its flags say that the speed is real and that there's no heart rate.
     return numbers([1, 0x10], [1, 25], [1, Math.floor(time)], [1, wheel.count * 2.096], [2, speed / 0.0036], [1, 0xff], [1, inUse])
   }
 
@@ -78,26 +78,26 @@ export class FitnessEquipment {
     const { power, cadence } = this.world.rider.ride()
     const watts = Math.round(power)
     const asks = this.maker.asksForRider && !this.#knowsRider ? 0x40 : 0
-    // The sum of powers is left at 0.
+    // The accumulated power stays 0.
     return numbers([1, 0x19], [1, this.#sent], [1, cadence], [2, 0], [1, watts & 0xff], [1, (watts >> 8) | asks], [1, inUse])
   }
 
   #aboutItself(number: number) {
     const { manufacturer, model, serial } = this.maker
     const pages: Record<number, () => Buffer> = {
-      // Its most resistance, in N, and that it knows resistance and power.
+      // Capabilities: a maximum resistance of 200 N, and targets for resistance and power.
       54: () => numbers([1, 54], [4, 0xffffffff], [2, 200], [1, 3]),
       71: () => this.#lastCommand,
-      // Hardware 1.
+      // Hardware revision 1.
       80: () => numbers([1, 80], [2, 0xffff], [1, 1], [2, manufacturer], [2, model]),
-      // Software 1.0.
+      // Software version 1.0.
       81: () => numbers([1, 81], [1, 0xff], [1, 0xff], [1, 10], [4, serial]),
     }
     return pages[number]?.()
   }
 }
 
-/** By the page's number. */
+/** Decoders of command pages by page number. */
 const commands: Record<number, (page: Buffer) => TrainerCommand | undefined> = {
   1(page) {
     const parts = [page[1]! & bits.spinDown && 'spin-down', page[1]! & bits.zeroOffset && 'zero offset'].filter(Boolean)

@@ -4,17 +4,17 @@ import { createInterface } from 'node:readline'
 import type { Ride } from './rider'
 
 /*
- * How radios and device programs reach the simulated rider's devices: lines of JSON over TCP, on this computer only.
- * A call gets one answer; events come by themselves. Bytes travel as hexadecimal text. Services and characteristics are
- * named in the short form, "180d", or by 32 digits without dashes.
+ * The protocol between the simulated devices and the programs that use them: lines of JSON over TCP, on this computer only. Each call
+ * gets one answer; events are sent without a call. Bytes are written as hexadecimal text, and UUIDs in the short form, such as "180d",
+ * or as 32 digits without dashes.
  */
 
-/** What can be asked of the devices. What fails answers with the reason. */
+/** Calls that a program can make to the simulated devices. A call that fails is answered with the reason. */
 export interface Calls {
-  /** Asks for the events of these kinds, in place of those asked for before. Notifications come without asking. */
+  /** Subscribes to events of these kinds only, in place of earlier subscriptions. Notifications arrive without it. */
   hear(kinds: EventKind[]): void
 
-  /** Connects a Bluetooth device. Several connections can have the same one; each has to connect it for itself. */
+  /** Connects a Bluetooth device. Several connections to this server can use the same device, but each has to connect it for itself. */
   connect(id: string): void
   disconnect(id: string): void
   discover(id: string): Service[]
@@ -23,28 +23,28 @@ export interface Calls {
   subscribe(place: Place, on: boolean): void
   signalStrength(id: string): number
 
-  /** Sends an ANT+ device a page. False when it doesn't acknowledge. */
+  /** Sends a page to an ANT+ device. False when the device doesn't acknowledge it. */
   acknowledge(id: string, page: string): boolean
 
-  /** Steers a trainer without knowing its bytes, for programs that speak of watts. */
+  /** Sets a trainer's target directly, for programs that deal in watts instead of bytes. */
   steer(id: string, load: Load): void
   /**
-   * Shows people what a device was asked for that is served by a program of its own, and lets the rider feel it. Fails when
-   * trainers refuse. False when they answer nothing.
+   * Reports a command to a device that another program simulates, and applies its load to the rider. Fails when trainers refuse
+   * commands; returns false when they are muted.
    */
   command(device: string, text: string, load?: Load): boolean
-  /** What the rider does, for such a program. */
+  /** What the rider does now, for a program that simulates a device of its own. */
   ride(): Ride
-  /** The words of `npm run simulator`. Answers what to print. */
+  /** Runs a command of `npm run simulator`, given as words. Returns the text to print. */
   tell(words: string[]): string
 }
 
 export interface Events {
-  /** At once, and with each change. */
+  /** Radios of the computer. Sent at once after subscribing, and with each change. */
   adapters: Adapters
   advertisement: Advertisement
   page: Page
-  /** All that are switched on, at once and every second. */
+  /** All devices that are switched on. Sent at once after subscribing, and every second. */
   devices: DeviceState[]
   command: Command
   notification: Place & { value: string }
@@ -54,14 +54,14 @@ export interface Events {
 export type EventKind = keyof Events
 export type Event = { [kind in EventKind]: { event: kind; data: Events[kind] } }[EventKind]
 
-/** Which radios are plugged in and switched on. */
+/** Tells which radios are plugged in and switched on. */
 export interface Adapters {
   bluetooth: boolean
   stick: boolean
 }
 
 export interface Advertisement {
-  /** The device's address: twelve digits. */
+  /** Bluetooth address of the device: twelve digits. */
   id: string
   name: string
   services: string[]
@@ -74,14 +74,14 @@ export interface Service {
 }
 export type Property = 'read' | 'write' | 'writeWithoutResponse' | 'notify' | 'indicate'
 
-/** One characteristic of a device. */
+/** A characteristic of a device, with its service. */
 export interface Place {
   id: string
   service: string
   characteristic: string
 }
 
-/** Eight bytes that an ANT+ device has sent, and by which channel it can be received. */
+/** A page of eight bytes that an ANT+ device has sent, with the channel on which it can be received. */
 export interface Page {
   id: string
   channel: AntChannel
@@ -92,20 +92,20 @@ export interface AntChannel {
   deviceNumber: number
   deviceType: number
   transmissionType: number
-  /** In 1/32768 s. */
+  /** Time between messages, in 1/32768 s. */
   period: number
 }
 
 export interface DeviceState extends Readings {
   id: string
-  /** What `on` and `off` call it. */
+  /** Name of the device for the commands `on` and `off`. */
   name: string
   road: 'bluetooth' | 'ant'
   kind: DeviceKind
 }
 export type DeviceKind = 'trainer' | 'heartRate' | 'power' | 'cadence' | 'speed' | 'speedCadence'
 
-/** Watts, rpm, km/h, beats a minute, and the battery from 0 to 1. A device has only what it measures. */
+/** Readings in watts, rpm, km/h and beats a minute; `battery` is from 0 to 1. A device has only the values that it measures. */
 export interface Readings {
   power?: number
   cadence?: number
@@ -114,18 +114,18 @@ export interface Readings {
   battery?: number
 }
 
-/** What a trainer holds: a power, or a resistance from 0 to 1. */
+/** The target of a trainer: a power, or a resistance from 0 to 1. */
 export type Load = { watts: number } | { resistance: number }
 
 export interface Command {
-  /** Milliseconds since 1970. */
+  /** Time in milliseconds since 1970. */
   time: number
-  /** The device's name. */
+  /** Name of the device that got the command. */
   device: string
   text: string
 }
 
-/** Lines to the devices, and lines from them. */
+/** A line to the simulated devices. Each request gets an answer with the same id. */
 export interface Request {
   id: number
   call: keyof Calls
@@ -136,16 +136,16 @@ export type Answer = { id: number; result?: unknown; error?: string } | Event
 export const simulatorPort = () => Number(process.env.GF_SIMULATOR || 7076)
 
 export function readLines(socket: Socket, take: (line: string) => void) {
-  // 'close' follows an error; both the socket and its reader report that.
+  // Errors are ignored here, as 'close' follows them. Both the socket and its line reader report them.
   const ignore = () => {}
   socket.on('error', ignore)
   createInterface({ input: socket }).on('line', take).on('error', ignore)
 }
 
-/** 'down' comes with each attempt that fails, too. */
+/** 'up' and 'down' tell whether the simulated devices can be reached. 'down' also follows each failed attempt to connect. */
 type ClientEvents = { [kind in EventKind]: [data: Events[kind]] } & { up: []; down: [] }
 
-/** A connection to the simulated devices. It waits for them to start, and comes back after they have ended. */
+/** A client of the simulated devices. It waits until they start, and reconnects after they have ended. */
 export class Simulator extends EventEmitter<ClientEvents> {
   readonly #port: number
   #socket?: Socket
@@ -202,7 +202,7 @@ export class Simulator extends EventEmitter<ClientEvents> {
 
   #take(answer: Answer) {
     if ('event' in answer) {
-      // Not before whoever waits for the answer ahead of it has got that.
+      // Events wait until the caller has handled the answer that arrived before them.
       queueMicrotask(() => this.emit(answer.event, ...([answer.data] as any)))
       return
     }

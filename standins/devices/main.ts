@@ -1,4 +1,4 @@
-// Started by `npm start`, at the port that GF_SIMULATOR names.
+// Simulates the devices on the port that GF_SIMULATOR names. `npm start` runs this program.
 import { companions, failAs, runOn, tell } from '../companions'
 import { startSimulation } from './server'
 

@@ -1,19 +1,19 @@
 import { numbers } from './numbers'
 import type { Ride, Turns } from './rider'
 
-/** What a device counts. */
+/** Turns that a device counts. */
 export interface Counted {
   wheel?: Turns
   crank?: Turns
 }
 
-/** Of the standard service for power. Turns are told with the time of the last. */
+/** A measurement of the standard Bluetooth service for power. Counted turns come with the time of the last one. */
 export function powerMeasurement(power: number, { wheel, crank }: Counted) {
   const flags = (wheel ? 1 << 4 : 0) | (crank ? 1 << 5 : 0)
   return Buffer.concat([numbers([2, flags], [2, power]), turns(4, wheel, 2048), turns(2, crank, 1024)])
 }
 
-/** Of the standard service for speed and cadence. */
+/** A measurement of the standard Bluetooth service for speed and cadence. */
 export function speedCadenceMeasurement({ wheel, crank }: Counted) {
   return Buffer.concat([numbers([1, (wheel ? 1 : 0) | (crank ? 2 : 0)]), turns(4, wheel, 1024), turns(2, crank, 1024)])
 }
@@ -22,7 +22,7 @@ function turns(length: number, turns: Turns | undefined, perSecond: number) {
   return turns ? numbers([length, turns.count], [2, Math.floor(turns.at * perSecond)]) : Buffer.alloc(0)
 }
 
-/** Turns of a roller under the wheel, which turns so many times as fast. */
+/** Turns of a roller under the wheel, which turns `ratio` times as fast as the wheel. */
 export function rollerTurns({ wheel, speed }: Ride, ratio: number): Turns {
   const count = Math.floor(wheel.count * ratio)
   const perSecond = (speed / 3.6 / 2.096) * ratio

@@ -1,4 +1,4 @@
-/** Whole numbers, each with its length in bytes, the lowest byte first. Counters that are full begin again at 0. */
+/** Encodes whole numbers as little-endian bytes, each with its length in bytes. A counter that exceeds its length begins again at 0. */
 export function numbers(...fields: [length: number, value: number][]) {
   const bytes = Buffer.alloc(fields.reduce((sum, [length]) => sum + length, 0))
   let at = 0

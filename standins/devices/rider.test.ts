@@ -11,7 +11,7 @@ function startRider() {
   return { rider, after }
 }
 
-test('power reaches what the trainer asks for within two seconds, and the heart follows slowly', () => {
+test("power reaches the trainer's target within two seconds, and the heart rate follows slowly", () => {
   const { rider, after } = startRider()
   const before = after(300)
   rider.load = { watts: 250 }
@@ -26,7 +26,7 @@ test('power reaches what the trainer asks for within two seconds, and the heart 
   expect(after(2).power).toBe(280)
 })
 
-test('turns are counted with the time of the last, which stands still when the rider stops', () => {
+test('turns are counted with the time of the last one, which stands still when the rider stops', () => {
   const { rider, after } = startRider()
   const first = after(60.1).crank
   const second = after(0.6).crank

@@ -1,35 +1,35 @@
 import type { Load } from './link'
 
-/** What the rider and their bike do at a moment. */
+/** What the rider and the bike do at a moment. */
 export interface Ride {
-  /** Watts that the trainer takes. */
+  /** Power in watts, as the trainer measures it. */
   power: number
-  /** Turns a minute. */
+  /** Cadence in turns a minute. */
   cadence: number
-  /** km/h of the rear wheel. */
+  /** Speed of the rear wheel in km/h. */
   speed: number
-  /** Beats a minute. */
+  /** Heart rate in beats a minute. */
   heartRate: number
   crank: Turns
   wheel: Turns
   heart: Turns
 }
 
-/** Whole turns, or beats, so far, and when the last of them was complete, in seconds since the start. */
+/** The number of complete turns or heart beats, and the time at which the last of them was complete, in seconds since the start. */
 export interface Turns {
   count: number
   at: number
 }
 
-/** One rider on one bike, for all devices: whichever trainer gets a command, all of them feel it. */
+/** Simulates one rider on one bike, which all devices share: a command to any trainer changes the readings of all devices. */
 export class Rider {
   readonly #now: () => number
   readonly #start: number
-  /** When the values below were right. */
+  /** Time for which the values below were computed. */
   #at = 0
   #isPedalling = true
   #load: Load = { watts: 150 }
-  /** Power changes evenly from `from`, beginning at `since`. */
+  /** The power changes evenly from `from` to the target, beginning at the time `since`. */
   #change = { from: 0, since: 0 }
   #speed = 0
   #heartRate = 70
@@ -69,7 +69,7 @@ export class Rider {
     this.#at = at
     const cadence = this.#isPedalling ? 90 : 0
     const power = this.#isPedalling ? this.#power() : 0
-    // 3.3 turns of a wheel of 2.096 m for each turn of the crank: fast enough for any trainer's spin-down.
+    // The wheel turns 3.3 times with each turn of the crank, and has a circumference of 2.096 m: fast enough for any trainer's spin-down.
     this.#speed = towards(cadence * 3.3 * 2.096 * 0.06, this.#speed, passed / 3)
     if (!this.#isPedalling && this.#speed < 1) this.#speed = 0
     this.#heartRate = towards(70 + power * 0.4, this.#heartRate, passed / 40)
@@ -87,7 +87,7 @@ export class Rider {
     }
   }
 
-  /** Reaches what the trainer asks for within 1.5 s. */
+  /** The power reaches the trainer's target within 1.5 s. */
   #power() {
     const { from, since } = this.#change
     const wanted = 'watts' in this.#load ? this.#load.watts : 60 + 440 * this.#load.resistance

@@ -16,7 +16,7 @@ afterEach(async () => {
   await simulation.close()
 })
 
-test('programs that know no bytes see what the devices show, and steer the trainer', async () => {
+test('programs that deal in watts see what the devices measure, and control the trainer', async () => {
   let states: DeviceState[] = []
   const commands: Command[] = []
   simulator.on('devices', (devices) => (states = devices))
@@ -42,7 +42,7 @@ test('programs that know no bytes see what the devices show, and steer the train
   await expect.poll(() => states[0]).toMatchObject({ power: 0, cadence: 0 })
 })
 
-test('words switch devices on and off, and name what there is', async () => {
+test('commands switch devices on and off, and list the devices', async () => {
   const names = (await simulator.call('tell', ['off', 'trainer', 'stick'])).split('\n')
   const on = ['bluetooth is on', 'strap is on', 'power-meter is on', 'cadence-sensor is on']
   expect(names.filter((name) => name.endsWith('on'))).toEqual(on)
@@ -52,7 +52,7 @@ test('words switch devices on and off, and name what there is', async () => {
   await expect(simulator.call('tell', ['jump'])).rejects.toThrow('stop, pedal')
 })
 
-test('a connection that speaks another language, or breaks, ends alone', async () => {
+test('a connection with another protocol is closed without disturbing the others, and so is a broken one', async () => {
   const page = connect(simulation.port, '127.0.0.1')
   page.write('POST / HTTP/1.1\r\n\r\n{"id":1,"call":"tell","args":[["off","trainer"]]}\n')
   await once(page, 'close')
@@ -65,7 +65,7 @@ test('a connection that speaks another language, or breaks, ends alone', async (
   expect(await simulator.call('tell', ['on'])).toContain('trainer is on')
 })
 
-test('whoever comes first waits for the devices', async () => {
+test('a client that connects early waits for the devices', async () => {
   await simulation.close()
   const early = new Simulator(simulation.port)
   await once(early, 'down')

@@ -5,12 +5,12 @@ import { Simulation, signalStrength } from './simulation'
 
 export interface RunningSimulation {
   readonly port: number
-  /** Does what the words of `npm run simulator` say, and answers what to print. */
+  /** Runs a command of `npm run simulator`, given as words, and returns the text to print. */
   tell(...words: string[]): string
   close(): Promise<void>
 }
 
-/** Starts the rider and the devices. Without a port any free one is taken. */
+/** Starts the simulated rider and devices on this port; port 0 takes any free one. */
 export async function startSimulation(port = 0, simulation = new Simulation()): Promise<RunningSimulation> {
   const sockets = new Set<Socket>()
   const server = createServer((socket) => {
@@ -33,17 +33,17 @@ export async function startSimulation(port = 0, simulation = new Simulation()): 
   }
 }
 
-/** A radio or a program at the other end. With its connection it loses its devices, and nobody else's. */
+/** Serves one connection of a radio or another program. Its end disconnects the devices that were connected over it, and no others. */
 function serve(socket: Socket, simulation: Simulation) {
   const send = (answer: Answer) => {
-    // Whoever has stopped reading is out of range.
+    // A connection that no longer reads is closed, like one out of range.
     if (socket.writableLength > 1_000_000) socket.destroy()
     else socket.write(`${JSON.stringify(answer)}\n`)
   }
   let heard = new Set<EventKind>()
   const hear = (event: Event) => {
     if (!heard.has(event.event)) return
-    // A connected device stops advertising, for whoever has connected it.
+    // A client gets no advertisements of a device that it has connected.
     if (event.event !== 'advertisement' || !connected.has(event.data.id)) send(event)
   }
 
@@ -106,7 +106,7 @@ function serve(socket: Socket, simulation: Simulation) {
     try {
       answer(JSON.parse(line))
     } catch {
-      // A web page can send requests to this port too.
+      // Other input is rejected, as a web page could send requests to this port too.
       socket.destroy()
     }
   })

@@ -3,7 +3,7 @@ import multicastDns from 'multicast-dns'
 
 const service = '_wahoo-fitness-tnp._tcp.local'
 
-/** Tells programs on this computer, and no others, where the trainer is. */
+/** Announces the trainer by mDNS to programs on this computer, and to no others. */
 export function advertise(name: string, port: number, searchPort = 5353) {
   const instance = `${name}.${service}`
   const host = `${name.replaceAll(' ', '-')}.local`
@@ -19,7 +19,7 @@ export function advertise(name: string, port: number, searchPort = 5353) {
     const asked = records.filter((record) =>
       questions.some(({ name, type }) => name === record.name && [record.type, 'ANY'].includes(type)),
     )
-    // Who asks for the service wants to connect.
+    // A program that asks for the service wants to connect, so it gets all records at once.
     if (asked.length > 0) network.respond({ answers: asked.includes(records[0]!) ? records : asked })
   })
   return { close: () => new Promise<void>((resolve) => network.destroy(resolve)) }

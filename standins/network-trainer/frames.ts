@@ -1,8 +1,11 @@
-/** Messages of both directions: version, kind, number, result, and the length of the body in two bytes, the higher first. */
+/**
+ * A message of the protocol, in both directions. It begins with version, kind, sequence number, result, and the length of the body in
+ * two bytes, big-endian.
+ */
 export interface Frame {
   version: number
   kind: number
-  /** An answer has that of its request. */
+  /** Sequence number. An answer has the number of its request. */
   sequence: number
   body: Buffer
 }
@@ -27,7 +30,7 @@ export function encode(kind: number, sequence: number, result: Result, body: Buf
   return Buffer.concat([Buffer.from([1, kind, sequence, result, body.length >> 8, body.length & 0xff]), body])
 }
 
-/** Cuts a stream into messages. Fails when the stream can't be of this protocol. */
+/** Cuts a stream of bytes into messages. Throws when the bytes don't follow the protocol. */
 export class FrameReader {
   #unread = Buffer.alloc(0)
 

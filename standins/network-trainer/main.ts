@@ -4,7 +4,7 @@ import { advertise } from './advertising'
 import { startNetworkTrainer } from './trainer'
 
 const name = 'Wahoo KICKR 5A3F'
-/** Applications expect it there. */
+/** Applications expect the trainer on this port. */
 const port = 36_866
 
 try {

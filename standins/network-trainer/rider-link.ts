@@ -1,7 +1,7 @@
 import { type Load, Simulator } from '../devices/link'
 import { Rider } from '../devices/rider'
 
-/** The simulator's rider while that runs, and one of our own otherwise. */
+/** Uses the rider of the simulator while that runs, and otherwise a rider of its own. */
 export class RiderLink {
   readonly #simulator: Simulator
   readonly #own = new Rider()
@@ -22,7 +22,7 @@ export class RiderLink {
     return this.#simulator.isUp ? await this.#simulator.call('ride') : this.#own.ride()
   }
 
-  /** Answers false when trainers refuse commands, and nothing when they don't answer. */
+  /** Sends a command to the rider. Returns false when trainers refuse commands, and undefined when they are muted. */
   async command(text: string, load?: Load): Promise<boolean | undefined> {
     if (this.#simulator.isUp) {
       return await this.#simulator.call('command', 'network-trainer', text, load).then(

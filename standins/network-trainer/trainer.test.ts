@@ -15,7 +15,7 @@ let simulation: RunningSimulation | undefined
 afterEach(() => simulation?.close())
 
 async function start(isAtOnce = false) {
-  // A rider for whom time passes faster.
+  // The rider's time passes five times as fast.
   const rider = new Rider(() => performance.now() * 5)
   const running = await startSimulation(0, new Simulation(undefined, rider))
   simulation = running
@@ -40,15 +40,15 @@ async function start(isAtOnce = false) {
   return { rider, running, commands, socket, heard, say, watts: () => (power().length ? power().readInt16LE() : undefined) }
 }
 
-test('it measures, does what its control point is told, and rolls out', async () => {
+test('the trainer sends measurements, obeys its control point, and rolls out', async () => {
   const { rider, running, commands, heard, say, watts } = await start()
   say(`01 05 00 00 0011 ${measurement} 01`)
   say(`01 05 07 00 0011 ${controlPoint} 01`)
   await expect.poll(() => heard).toEqual(expect.arrayContaining([`010500000010${measurement}`, `010507000010${controlPoint}`]))
-  // Power, then turns of wheel and crank.
+  // The measurement contains the power, then turns of wheel and crank.
   await expect.poll(() => heard.at(-1)).toMatch(new RegExp(`^01060000001e${measurement}30009600.{20}$`))
   const orders = [
-    // 250 W in two pieces.
+    // The command for 250 W arrives in two pieces.
     ['13', '42fa00', 250],
     ['12', '4109', 500],
     ['13', '40ff1f', 280],
@@ -66,7 +66,7 @@ test('it measures, does what its control point is told, and rolls out', async ()
   say(`01 04 01 00 0011 ${controlPoint} 49`)
   await expect.poll(() => heard).toContain(`010600000014${controlPoint}01490100`)
   await expect.poll(() => rider.ride().speed).toBeGreaterThan(37)
-  // Two measurements later the trainer has seen it.
+  // After two more measurements the trainer has noticed the speed.
   heard.length = 0
   await expect.poll(() => heard.length).toBeGreaterThan(1)
   running.tell('stop')
@@ -85,7 +85,7 @@ test('it measures, does what its control point is told, and rolls out', async ()
   expect(heard.filter((frame) => frame.startsWith(`0106000000`) && frame.includes(controlPoint))).toEqual([])
 })
 
-test('messages that it does not know are refused, and a stream that is none ends', async () => {
+test("unknown messages are refused, and a stream that doesn't follow the protocol is closed", async () => {
   const { socket, heard, say } = await start()
   const refused = [
     ['01 01 00 00 0000', '010100010000'],
@@ -99,7 +99,7 @@ test('messages that it does not know are refused, and a stream that is none ends
   await once(socket, 'close')
 })
 
-test('at once, it shows the power of a target before the rider reaches it', async () => {
+test('with `isAtOnce`, a target is reported as power before the rider reaches it', async () => {
   const { heard, say, watts } = await start(true)
   say(`01 05 00 00 0011 ${measurement} 01`)
   await expect.poll(watts).toBe(150)
@@ -109,7 +109,7 @@ test('at once, it shows the power of a target before the rider reaches it', asyn
   expect(heard.filter((frame) => frame.includes(measurement)).every((frame) => frame.slice(48, 52) === '2003')).toBe(true)
 })
 
-test('with the simulator its rider comes and goes, so applications have to connect again', async () => {
+test('the trainer closes its connections when the simulator starts or ends, as its rider changes', async () => {
   const { running, socket, say, watts } = await start()
   say(`01 05 00 00 0011 ${measurement} 01`)
   await expect.poll(watts).toBe(150)
@@ -117,7 +117,7 @@ test('with the simulator its rider comes and goes, so applications have to conne
   await once(socket, 'close')
 })
 
-test('programs on this computer find it by its service', async () => {
+test('programs on this computer find the trainer by its service', async () => {
   const searchPort = 40_000 + (process.pid % 20_000)
   const advertising = advertise('Wahoo KICKR 5A3F', 1234, searchPort)
   const search = multicastDns({ interface: '127.0.0.1', bind: '0.0.0.0', port: searchPort })

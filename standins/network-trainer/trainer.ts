@@ -11,19 +11,19 @@ const controlPoint = Buffer.from('a026e0050a7d4ab397faf1500f9feb8b', 'hex')
 
 /** Milliseconds between measurements. */
 const interval = 250
-/** km/h. */
+/** Lowest speed in km/h from which the trainer rolls out. */
 const spinDownSpeed = 36
 
 export interface TrainerOptions {
-  /** Any free one when it's 0. */
+  /** The port to listen on; 0 takes any free one. */
   port: number
   simulatorPort?: number
-  /** Shows the power of a target as soon as it's set, for those who measure how long that takes to be seen. */
+  /** Reports the power of a target as soon as it's set, so that benchmarks don't measure the rider's delay. */
   isAtOnce?: boolean
   report(command: string): void
 }
 
-/** A trainer that offers its Bluetooth characteristics over the network. */
+/** Simulates a trainer that offers its Bluetooth characteristics over the network. */
 export async function startNetworkTrainer(options: TrainerOptions) {
   const trainer = new NetworkTrainer(options)
   const server = createServer((socket) => trainer.serve(socket.setNoDelay()))
@@ -47,7 +47,7 @@ class NetworkTrainer {
   readonly #rider: RiderLink
   readonly #timer = setInterval(() => void this.#measure(), interval)
   #spinDown?: SpinDown
-  /** Shown in place of the rider's power, until the rider has had the time to reach it. */
+  /** A target that is reported in place of the rider's power until the rider has had the time to reach it. */
   #target?: { watts: number; until: number }
 
   constructor(private readonly options: TrainerOptions) {
@@ -75,7 +75,7 @@ class NetworkTrainer {
   }
 
   async #measure() {
-    // The simulator may end meanwhile.
+    // The simulator may end while it's asked.
     const ride = await this.#rider.ride().catch(() => undefined)
     if (!ride) return
     const { cadence, speed } = ride
@@ -87,7 +87,7 @@ class NetworkTrainer {
     this.#notify(controlPoint, wahooSpinDown(seconds))
   }
 
-  /** Does what the control point is told. Answers whether it could, or nothing when it's mute. */
+  /** Runs a command of the control point. Returns whether it succeeded, or undefined when trainers are muted. */
   async #obey(bytes: Buffer): Promise<boolean | undefined> {
     const command = wahooCommand(bytes)
     const text = command?.text ?? `command ${bytes.toString('hex')}`
@@ -102,7 +102,7 @@ class NetworkTrainer {
   }
 }
 
-/** One application at the other end. */
+/** The connection of one application. */
 class Link {
   readonly #frames = new FrameReader()
   readonly #subscribed = new Set<Buffer>()
@@ -111,7 +111,7 @@ class Link {
     readonly socket: Socket,
     private readonly obey: (command: Buffer) => Promise<boolean | undefined>,
   ) {
-    // 'close' follows.
+    // Errors are ignored here, as 'close' follows them.
     socket.on('error', () => {})
     socket.on('data', (bytes) => {
       try {
@@ -146,7 +146,7 @@ class Link {
     if (characteristic !== controlPoint) return result.notSupported
     if (value.length === 0) return result.writeFailed
     const isDone = await this.obey(value)
-    // The write is confirmed first.
+    // The write has to be confirmed before the answer is sent.
     if (isDone !== undefined) setImmediate(() => this.notify(controlPoint, wahooAnswer(value[0]!, isDone)))
     return result.success
   }

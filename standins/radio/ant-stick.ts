@@ -1,7 +1,7 @@
 import { type Clock, systemClock } from '../../src/core/clock'
 import type { Page } from '../devices/link'
 
-/** Message ids, and codes of answers and events, by their names in the protocol's description. */
+/** Message ids and response codes, with their names from the description of the protocol. */
 const message = {
   channelEvent: 0x01,
   version: 0x3e,
@@ -48,40 +48,40 @@ type Code = (typeof code)[keyof typeof code]
 
 const channelCount = 8
 const networkCount = 8
-/** The frequency of ANT+, in MHz above 2400. */
+/** The radio frequency of ANT+, in MHz above 2400. */
 const antPlus = 57
 const longestFrame = 45
-/** Of messages in a row. */
+/** Missed messages in a row after which a channel searches again. */
 const missesBeforeSearch = 8
 
 interface Channel {
   type: number
   network: number
-  /** Passes on every device that fits, and never stays with one. */
+  /** True for a channel that reports every matching device, and never stays with one. */
   isBackground: boolean
-  /** A zero fits every device. */
+  /** The device that the channel looks for. A field that is 0 matches every device. */
   id?: { deviceNumber: number; deviceType: number; transmissionType: number }
-  /** In 1/32768 s. */
+  /** Time between messages, in 1/32768 s. */
   period: number
   frequency: number
-  /** In 2.5 s; 255 is for ever. The slow search follows the fast one. */
+  /** Search timeouts in units of 2.5 s; 255 means none. The slow search follows the fast one. */
   timeouts: { fast: number; slow: number }
   state: 'assigned' | 'searching' | 'tracking' | 'closing'
-  /** Whose messages it receives. */
+  /** Id of the device whose messages the channel receives. */
   device?: string
   misses: number
-  /** Waits for the device's next message, after which the device listens. */
+  /** An acknowledged page that waits for the device's next message, as the device listens only after sending. */
   outgoing?: { page: Buffer; isSent: boolean }
-  /** Ends what the channel waits for. */
+  /** Cancels the timer of the channel's current state. */
   stopWaiting(): void
 }
 
-/** The chip of an ANT stick: takes the frames of a host and answers with frames. */
+/** Simulates the chip of an ANT stick: takes frames of the host and answers with frames. */
 export class AntStick {
   readonly #channels = new Map<number, Channel>()
   readonly #networks = new Set<number>()
   #isExtended = false
-  /** Channel 0 hears everything, and no other can be open. */
+  /** True in scan mode: channel 0 receives all devices, and no other channel can be open. */
   #isScanning = false
   #isStarting = false
   #stopStarting = () => {}
@@ -97,7 +97,7 @@ export class AntStick {
     private readonly clock: Clock = systemClock,
   ) {}
 
-  /** Takes bytes of the host, which may hold several frames or a part of one. */
+  /** Handles bytes of the host, which may contain several frames or a part of one. */
   write(bytes: Buffer) {
     this.#unread = Buffer.concat([this.#unread, bytes])
     while (this.#unread.length > 1) {
@@ -106,13 +106,13 @@ export class AntStick {
       if (mayBeFrame && this.#unread.length < end) return
       const frame = this.#unread.subarray(0, end)
       const isFrame = mayBeFrame && frame.reduce((sum, byte) => sum ^ byte) === 0
-      // After bytes that are none the next frame may begin anywhere.
+      // After invalid bytes, the next frame may begin at any byte.
       this.#unread = this.#unread.subarray(isFrame ? end : 1)
       if (isFrame && !this.#isStarting) this.#take(frame[2]!, frame.subarray(3, -1))
     }
   }
 
-  /** A device has sent a page. */
+  /** Receives a page that a device has sent. */
   hear({ id, channel: sender, page }: Page) {
     for (const [number, channel] of this.#channels) {
       const { id: wanted, state, isBackground } = channel
@@ -121,7 +121,7 @@ export class AntStick {
       const fits = (['deviceNumber', 'deviceType', 'transmissionType'] as const).every((part) => [0, sender[part]].includes(wanted[part]))
       if (!fits) continue
       if (!isBackground && !this.#isScanning) {
-        // With another period they would meet by chance only.
+        // A channel receives a device only if both have the same period.
         if (channel.period !== sender.period || (channel.device ?? id) !== id) continue
         this.#track(number, channel, id)
       }
@@ -131,7 +131,7 @@ export class AntStick {
     }
   }
 
-  /** Forgets everything and starts anew. It's deaf until it has told that it has started. */
+  /** Restarts the chip with empty settings. It ignores all frames until it has sent its start-up message. */
   reset(reason = 0) {
     this.stop()
     this.#networks.clear()
@@ -161,7 +161,7 @@ export class AntStick {
   #tell(number: number, id?: number) {
     const channel = this.#channels.get(number)
     if (id === message.capabilities) {
-      // Acknowledged messages, search lists, low-priority search; extended messages, scan mode, extended assignment.
+      // Capabilities: acknowledged messages, search lists, low-priority search; extended messages, scan mode, extended assignment.
       return this.#send(id, channelCount, networkCount, 0x00, 0xba, 0x36, 0x00)
     }
     if (id === message.version) return this.#send(id, ...Buffer.from('SIM1.00\0\0\0\0'))
@@ -176,7 +176,7 @@ export class AntStick {
     this.#send(message.response, number, message.request, code.invalidMessage)
   }
 
-  /** Answers with a code, or later with an event. */
+  /** Handles a command that configures a channel. Returns the response code, or undefined when an event follows instead. */
   #configure(id: number, number: number, data: Buffer): Code | undefined {
     if (id === message.networkKey) {
       if (data.length !== 8) return code.invalidMessage
@@ -210,13 +210,13 @@ export class AntStick {
     const isOpen = channel.state !== 'assigned'
     switch (id) {
       case message.unassign:
-        // Also while it closes: the event says when it has.
+        // The channel can't be unassigned while it closes either, but only after its closing event.
         if (isOpen) return code.wrongState
         this.#channels.delete(number)
         return code.noError
       case message.channelId:
         if (isOpen) return code.wrongState
-        // The highest bit of the type asks for devices that want to be paired, which changes nothing here.
+        // The highest bit of the device type asks for devices in pairing mode, which changes nothing here.
         channel.id = { deviceNumber: data.readUInt16LE(), deviceType: data[2]! & 0x7f, transmissionType: data[3]! }
         return code.noError
       case message.period:
@@ -247,7 +247,7 @@ export class AntStick {
         if (channel.state !== 'searching' && channel.state !== 'tracking') return code.wrongState
         channel.stopWaiting()
         channel.state = 'closing'
-        // At the end of its period.
+        // The channel closes at the end of its period.
         channel.stopWaiting = this.clock.after((channel.period / 32768) * 1000, () => this.#closed(number, channel))
         return code.noError
       case message.acknowledged:
@@ -304,7 +304,7 @@ export class AntStick {
     this.#event(number, isAcknowledged ? code.transferCompleted : code.transferFailed)
   }
 
-  /** What waits to be sent won't be. */
+  /** Reports that the page which waits to be sent has failed. */
   #fail(number: number, channel: Channel) {
     if (!channel.outgoing) return
     channel.outgoing = undefined
@@ -330,7 +330,7 @@ export class AntStick {
   }
 }
 
-/** The least number of bytes that a message needs after the channel's number. */
+/** Minimum number of bytes that a message has after the channel number. */
 const lengths: Record<number, number> = {
   [message.unassign]: 0,
   [message.assign]: 2,

@@ -1,15 +1,15 @@
 import type { Place, Property, Service } from '../devices/link'
 
-/** One entry of a peripheral's table, which is read from its beginning to its end. */
+/** An entry of a peripheral's attribute table. Hosts read the table from its beginning to its end. */
 export interface Attribute {
   handle: number
-  /** Bytes of UUIDs stand in the order of the radio, the lowest first. */
+  /** UUID of the attribute's type. Its bytes are little-endian, as the radio sends them. */
   type: Buffer
-  /** Of declarations: what is read. */
+  /** The value of a declaration, which describes a service or a characteristic. */
   declares?: Buffer
-  /** Of a service: its last handle. */
+  /** The last handle of a service. */
   end?: number
-  /** Of a value, and of the switch for its notifications. */
+  /** The characteristic to which a value or its notification switch belongs. */
   place?: Omit<Place, 'id'>
   properties?: Property[]
 }
@@ -18,7 +18,7 @@ export const attributeType = { service: uuidBytes('2800'), characteristic: uuidB
 
 const propertyBits: Record<Property, number> = { read: 0x02, writeWithoutResponse: 0x04, write: 0x08, notify: 0x10, indicate: 0x20 }
 
-/** The table as a peripheral with these services has it. */
+/** Builds the attribute table of a peripheral with these services. */
 export function attributesOf(services: Service[]): Attribute[] {
   const attributes: Attribute[] = []
   const add = (attribute: Omit<Attribute, 'handle'>) => {
@@ -30,7 +30,7 @@ export function attributesOf(services: Service[]): Attribute[] {
     const declaration = add({ type: attributeType.service, declares: uuidBytes(service) })
     for (const { uuid: characteristic, properties } of characteristics) {
       const bits = properties.reduce((sum, property) => sum | propertyBits[property], 0)
-      // The value follows its declaration.
+      // The value's attribute follows its declaration.
       const valueHandle = attributes.length + 2
       const declares = Buffer.concat([Buffer.from([bits, valueHandle & 0xff, valueHandle >> 8]), uuidBytes(characteristic)])
       add({ type: attributeType.characteristic, declares })

@@ -16,7 +16,7 @@ afterEach(async () => {
   await simulation.close()
 })
 
-/** An application's Bluetooth, searching. */
+/** Starts a Bluetooth search like an application. */
 async function search(...services: string[]) {
   const noble = new Noble(bluetoothBindings(simulation.port))
   radios.add(noble)
@@ -32,7 +32,7 @@ async function find(noble: Noble, name: string): Promise<Peripheral> {
   }
 }
 
-/** Connects a device and listens to all that it tells. */
+/** Connects a device and collects all notifications that it sends. */
 async function connect(peripheral: Peripheral) {
   await peripheral.connectAsync()
   const { characteristics } = await peripheral.discoverAllServicesAndCharacteristicsAsync()
@@ -49,7 +49,7 @@ async function connect(peripheral: Peripheral) {
   return { heard, find: find as (uuid: string) => Characteristic, listen, write, read }
 }
 
-test('a search finds what it asks for; the strap tells the heart rate', async () => {
+test('a search finds only the services that it asks for, and the strap sends the heart rate', async () => {
   const noble = await search('180d')
   const found = new Set<string>()
   noble.on('discover', ({ advertisement }) => found.add(advertisement.localName))
@@ -60,7 +60,7 @@ test('a search finds what it asks for; the strap tells the heart rate', async ()
   expect([...found]).toEqual(['Strap 1201'])
 })
 
-test('a trainer holds the power that it is told', async () => {
+test("a trainer holds the power that it's set to", async () => {
   const trainer = await connect(await find(await search(), 'Trainer 4711'))
   expect(await Promise.all(['2acc', '2ad6', '2ad8'].map(trainer.read))).toEqual(['024000000c800000', '0000c8000100', '0000d0070100'])
   await expect(trainer.write('2ad9', '00')).rejects.toThrow('improperly configured')
@@ -82,7 +82,7 @@ test('a trainer holds the power that it is told', async () => {
     await expect.poll(() => [command, ...trainer.heard]).toEqual([command, ...expected])
   }
   await trainer.listen('2ad2')
-  // 90 rpm and 250 W.
+  // The last four bytes are 90 rpm and 250 W.
   await expect.poll(() => trainer.heard.at(-1)).toMatch(/^2ad2 4400....b400fa00$/)
 
   simulation.tell('refuse')
@@ -94,7 +94,7 @@ test('a trainer holds the power that it is told', async () => {
   await expect.poll(() => trainer.heard).toContain('2ad9 800001')
 })
 
-test('of two applications one controls the trainer, until it has gone', async () => {
+test('only one of two applications controls the trainer, until it disconnects', async () => {
   const first = await search()
   const second = await search()
   const holder = await connect(await find(first, 'Trainer 4711'))
@@ -113,7 +113,7 @@ test('of two applications one controls the trainer, until it has gone', async ()
     .toBe('2ad9 800001')
 })
 
-test('devices, adapter and simulator go and come back', async () => {
+test('devices, adapter and simulator can be switched off and on again', async () => {
   const noble = await search()
   const losses = [
     [() => simulation.tell('off', 'trainer'), () => simulation.tell('on', 'trainer')],

@@ -1,7 +1,7 @@
 import type { Advertisement, Simulator } from '../devices/link'
 import { type Attribute, attributesOf, attributeType, uuidBytes } from './attributes'
 
-/** Results as the dongle's manual numbers them. From 0x0400 on they are the peripheral's. */
+/** Result codes with the numbers of the dongle's manual. Codes from 0x0400 on come from the peripheral. */
 const result = {
   success: 0,
   invalidParameter: 0x0180,
@@ -17,7 +17,7 @@ const result = {
   unlikelyError: 0x040e,
 } as const
 
-/** By class and number. Responses have those of their command. */
+/** Class and number of each event. A response has the class and number of its command. */
 const event = {
   protocolError: [0, 6],
   status: [3, 0],
@@ -29,7 +29,7 @@ const event = {
   scanResponse: [6, 0],
 } as const
 
-/** Why a value comes. */
+/** Reasons for which a value is sent. */
 const valueType = { read: 0, notify: 1, indicate: 2, readByType: 3 }
 
 const maxConnections = 3
@@ -37,7 +37,7 @@ const randomAddress = 1
 const notBonded = 0xff
 const longestAdvertisement = 31
 
-/** What the dongle can be told, by class and number. */
+/** Commands of the dongle by class and number. */
 const command = {
   hello: '0 1',
   getInfo: '0 8',
@@ -57,19 +57,19 @@ const command = {
 interface Link {
   readonly id: string
   readonly attributes: Attribute[]
-  /** A peripheral answers one question after the other. */
+  /** True while the peripheral carries out a procedure; it can do only one at a time. */
   isBusy: boolean
 }
 
 type Field = Buffer | number
 type Respond = (...fields: Field[]) => void
 
-/** The chip of a Bluetooth dongle that does the radio work by itself, and is told over a serial port what to do. */
+/** Simulates the chip of a Bluetooth dongle. The dongle does the radio work by itself and takes commands over a serial port. */
 export class BluetoothDongle {
-  /** By their handles. */
+  /** Connections by their handles. */
   readonly #links = new Map<number, Link>()
   #isScanning = false
-  /** Waits until the peripheral is heard. */
+  /** The connection that waits until its peripheral is heard. */
   #connecting?: { id: string; handle: number; parameters: Buffer; isHeard?: boolean }
   #unread = Buffer.alloc(0)
 
@@ -97,12 +97,12 @@ export class BluetoothDongle {
     })
   }
 
-  /** Takes bytes of the host, which may hold several packets or a part of one. */
+  /** Handles bytes of the host, which may contain several packets or a part of one. */
   write(bytes: Buffer) {
     this.#unread = Buffer.concat([this.#unread, bytes])
     while (this.#unread.length >= 4) {
       const end = 4 + this.#unread[1]!
-      // Commands begin with a zero.
+      // The first byte of a command is 0.
       const isCommand = this.#unread[0] === 0
       if (isCommand && this.#unread.length < end) return
       const packet = this.#unread.subarray(0, end)
@@ -118,10 +118,10 @@ export class BluetoothDongle {
     run((...fields) => this.#send(0, group, number, fields), parameters)
   }
 
-  /** Each with the least length of its parameters. */
+  /** Handlers of the commands, each with the minimum length of its parameters. */
   readonly #commands: { [name: string]: [length: number, run: (respond: Respond, parameters: Buffer) => void] } = {
     [command.hello]: [0, (respond) => respond()],
-    // Firmware 1.3.2, build 122.
+    // The answer is firmware 1.3.2, build 122.
     [command.getInfo]: [0, (respond) => respond(word(1), word(3), word(2), word(122), word(3), 1, 1)],
 
     [command.discover]: [
@@ -148,7 +148,7 @@ export class BluetoothDongle {
         const handle = [...Array(maxConnections).keys()].find((handle) => !this.#links.has(handle))
         if (this.#connecting || this.#find(id)) return respond(word(result.wrongState), 0)
         if (handle === undefined) return respond(word(result.outOfMemory), 0)
-        // It can't do both.
+        // The dongle stops scanning, as it can't scan and connect at the same time.
         this.#isScanning = false
         this.#connecting = { id, handle, parameters: Buffer.from(parameters) }
         respond(word(result.success), handle)
@@ -202,7 +202,7 @@ export class BluetoothDongle {
           const { place, properties, declares } = attribute
           if (!declares && !properties!.includes('read')) return result.readNotPermitted
           const value = declares ?? Buffer.from(await this.simulator.call('read', { id, ...place! }), 'hex')
-          // A value says by itself that it's over.
+          // The value itself tells the host that the procedure has ended, so no other event follows.
           return () => this.#value(parameters[0]!, attribute, valueType.read, value)
         }),
     ],
@@ -224,13 +224,13 @@ export class BluetoothDongle {
         const place = link?.attributes[parameters.readUInt16LE(1) - 1]?.place
         respond(parameters[0]!, word(link ? result.success : result.notConnected))
         const value = parameters.subarray(4, 4 + parameters[3]!).toString('hex')
-        // Nobody learns whether it arrived.
+        // A write without response: the host doesn't learn whether it arrived.
         if (link && place) this.simulator.call('write', { id: link.id, ...place }, value, true).catch(() => {})
       },
     ],
   }
 
-  /** Tells the attributes of a range one by one, and then that these were all. */
+  /** Sends the attributes in a range one by one, then an event that the list is complete. */
   #list(respond: Respond, parameters: Buffer, tell: (connection: number, attribute: Attribute) => void) {
     const connection = parameters[0]!
     const start = parameters.readUInt16LE(1)
@@ -241,7 +241,7 @@ export class BluetoothDongle {
     this.#complete(link, connection, result.success)
   }
 
-  /** Asks the peripheral for something that concerns one attribute. */
+  /** Asks the peripheral for something that concerns a single attribute. */
   async #ask(respond: Respond, parameters: Buffer, question: (link: Link, attribute: Attribute) => Promise<number | (() => void)>) {
     const connection = parameters[0]!
     const handle = parameters.readUInt16LE(1)
@@ -282,7 +282,7 @@ export class BluetoothDongle {
       const interval = parameters.subarray(7, 9)
       const timeout = parameters.subarray(11, 13)
       const latency = parameters.subarray(13, 15)
-      // Connected, and just now.
+      // Flags: the connection exists, and has just been made.
       this.#tell(event.status, handle, 0b101, parameters.subarray(0, 7), interval, timeout, latency, notBonded)
     } catch {
       connecting.isHeard = false
@@ -314,7 +314,7 @@ export class BluetoothDongle {
     const isShort = about.length + called.length <= longestAdvertisement
     const send = (kind: number, data: Buffer) =>
       this.#tell(event.scanResponse, rssi & 0xff, kind, uuidBytes(id), randomAddress, notBonded, counted(data))
-    // A name that finds no room comes with the answer to the scan.
+    // A name that doesn't fit into the advertisement is sent in the scan response.
     send(0, isShort ? Buffer.concat([about, called]) : about)
     if (!isShort) send(4, called)
   }
@@ -329,11 +329,11 @@ export class BluetoothDongle {
   }
 }
 
-/** Two bytes, the lower first. */
+/** Encodes a number as two bytes, little-endian. */
 const word = (value: number) => Buffer.from([value & 0xff, value >> 8])
 
-/** Bytes with their length before them. */
+/** Puts the number of bytes before the bytes. */
 const counted = (bytes: Buffer) => Buffer.concat([Buffer.from([bytes.length]), bytes])
 
-/** Whether an attribute has the type that a question names after its range. */
+/** Tells whether an attribute has the type that a request names after its range. */
 const isOfType = (type: Buffer, parameters: Buffer) => type.equals(parameters.subarray(6, 6 + parameters[5]!))

@@ -33,9 +33,9 @@ import { SimulatedUsb, type Usb } from './usb'
 export type { SerialPort, SerialPorts } from './serial'
 export type { Usb, UsbDevice } from './usb'
 
-/** All take the port of the simulated devices, for tests that have their own. */
+/** Simulated radios. Each function accepts the port of the simulated devices, for tests that start their own. */
 export interface SimulatedRadio {
-  /** A Bluetooth adapter for the constructor of the library's class. */
+  /** Returns a Bluetooth adapter for the constructor of the library's class. */
   bluetoothBindings(port?: number): unknown
   usbPorts(port?: number): Usb & { close(): void }
   serialPorts(port?: number): SerialPorts

@@ -2,7 +2,7 @@ import { Duplex } from 'node:stream'
 import { Simulator } from '../devices/link'
 import { BluetoothDongle } from './dongle'
 
-/** What the host of a dongle needs of the package 'serialport'. */
+/** The part of the package 'serialport' that the application uses for a dongle. */
 export interface SerialPorts {
   SerialPort: {
     list(): Promise<{ path: string; manufacturer?: string; vendorId?: string; productId?: string }[]>
@@ -11,7 +11,7 @@ export interface SerialPorts {
 }
 export interface SerialPort extends Duplex {
   readonly isOpen: boolean
-  /** Tells the callback, or else 'open' or 'error'. */
+  /** Opens the port and calls the callback; without one, 'open' or 'error' is emitted. */
   open(opened?: Opened): void
   close(closed?: Opened): void
 }
@@ -19,7 +19,7 @@ type Opened = (error: Error | null) => void
 
 const path = process.platform === 'win32' ? 'COM3' : '/dev/ttyACM0'
 
-/** A computer's serial ports, with a Bluetooth dongle at one of them while the simulator's Bluetooth is on. */
+/** Simulates the serial ports of a computer: there's a Bluetooth dongle while the simulator's Bluetooth is switched on. */
 export function simulatedPorts(simulatorPort?: number): SerialPorts {
   return {
     SerialPort: class extends SimulatedPort {
@@ -41,14 +41,14 @@ export function simulatedPorts(simulatorPort?: number): SerialPorts {
 class SimulatedPort extends Duplex {
   #simulator?: Simulator
   #dongle?: BluetoothDongle
-  /** What is written before the port is open. */
+  /** Runs once the port is open, and sends what was written before. */
   #whenOpen = () => {}
 
   constructor(
     readonly path: string,
     private readonly simulatorPort?: number,
   ) {
-    // It can be opened again.
+    // The port can be opened again after it was closed.
     super({ autoDestroy: false })
   }
 

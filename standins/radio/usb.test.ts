@@ -15,7 +15,7 @@ afterEach(async () => {
   await simulation.close()
 })
 
-/** Cuts a host's bytes into messages, written as "id data". */
+/** Cuts the bytes that a host receives into messages, written as "id data". */
 function reader(heard: string[]) {
   let unread = Buffer.alloc(0)
   return (bytes: Buffer) => {
@@ -29,7 +29,7 @@ function reader(heard: string[]) {
   }
 }
 
-/** The frame of a message that is written as "id data". */
+/** Encodes a message that is written as "id data". */
 function frame(text: string) {
   const [id, data = ''] = text.split(' ')
   const bytes = Buffer.from(`a4${(data.length / 2).toString(16).padStart(2, '0')}${id}${data}`, 'hex')
@@ -47,7 +47,7 @@ async function open() {
   return device!
 }
 
-/** Reads until the stick has gone. */
+/** Collects messages until the stick is unplugged. */
 async function listen(device: UsbDevice, heard: string[]) {
   const take = reader(heard)
   for (;;) {
@@ -56,7 +56,7 @@ async function listen(device: UsbDevice, heard: string[]) {
   }
 }
 
-test('a host finds the sensors, and asks one of them for its maker', async () => {
+test('a host finds the sensors, and asks one of them for its manufacturer', async () => {
   const device = await open()
   const heard: string[] = []
   const end = listen(device, heard).catch((error: Error) => error.message)
@@ -68,7 +68,7 @@ test('a host finds the sensors, and asks one of them for its maker', async () =>
   await write('4d 0054', '46 000000000000000000')
   await expect.poll(() => heard).toEqual(['54 080800ba3600', '40 004600'])
 
-  // A search in the background leaves room for the channel of one sensor.
+  // A background search can run beside the channel of a sensor.
   await write('42 00400001', '51 0000000000', '45 0039', '66 0001', '63 00ff', '44 0000', '4b 00')
   await expect.poll(() => heard).toContainEqual(expect.stringMatching(/^4e 0010..ff5a.{8}8039300b05$/))
   await expect.poll(() => heard).toContainEqual(expect.stringMatching(/^4e 00.{16}80a05b7a01$/))
@@ -82,7 +82,7 @@ test('a host finds the sensors, and asks one of them for its maker', async () =>
   expect(await usb.getDevices()).toEqual([])
 })
 
-test('a stick and a Bluetooth dongle are plugged in and pulled out', async () => {
+test('a stick and a Bluetooth dongle are plugged in and unplugged', async () => {
   const [before] = await usb.getDevices()
   const events: string[] = []
   for (const type of ['connect', 'disconnect'] as const)
@@ -97,7 +97,7 @@ test('a stick and a Bluetooth dongle are plugged in and pulled out', async () =>
 
 const sender = { deviceNumber: 12345, deviceType: 11, transmissionType: 5, period: 8182 }
 const page = { id: 'meter', channel: sender, page: '1001ff5afa00fa00' }
-/** Assigns and opens a channel for the sender. */
+/** Commands that assign a channel to the sensor and open it. */
 const openChannel = (number: string) => [`42 ${number}0000`, `51 ${number}39300b05`, `43 ${number}f61f`, `45 ${number}39`, `4b ${number}`]
 
 function startStick() {
@@ -113,7 +113,7 @@ function startStick() {
   return { clock, stick, ask, heard }
 }
 
-test('a stick refuses what its channels cannot do', () => {
+test("a stick refuses commands that its channels can't carry out", () => {
   const cases: [string, string[], string][] = [
     ['no id', ['42 010000', '4b 01'], '40 014b18'],
     ['unassign while open', [...openChannel('01'), '41 01'], '40 014115'],
@@ -135,7 +135,7 @@ test('a stick refuses what its channels cannot do', () => {
     }).toEqual({ name, ask: answer })
 })
 
-test('a stick loses a silent sensor, searches for it, and closes the channel in the end', async () => {
+test('a stick loses a silent sensor, searches for it, and finally closes the channel', async () => {
   const { clock, stick, ask, heard } = startStick()
   ask(...openChannel('01'))
   heard.length = 0
@@ -143,7 +143,7 @@ test('a stick loses a silent sensor, searches for it, and closes the channel in 
   stick.hear(page)
   expect(heard).toEqual(['4e 011001ff5afa00fa00'])
 
-  // The sensor listens after its own messages only, and this one doesn't answer.
+  // The sensor listens only after sending a message, and this one doesn't acknowledge the page.
   expect(ask('4f 0146ffffffff045001')).toEqual([])
   stick.hear(page)
   await expect.poll(() => heard).toEqual(['4e 011001ff5afa00fa00', '40 010106'])
@@ -157,7 +157,7 @@ test('a stick loses a silent sensor, searches for it, and closes the channel in 
   expect(heard.filter((message) => message !== '40 010102')).toEqual(['4e 011001ff5afa00fa00', '40 010108', '40 010101', '40 010107'])
 })
 
-test('a stick finds the next message after bytes that are none', () => {
+test('a stick finds the next message after invalid bytes', () => {
   const { stick, heard } = startStick()
   heard.length = 0
   const request = frame('4d 0054')

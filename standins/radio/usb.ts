@@ -2,7 +2,7 @@ import type { usb } from 'usb'
 import { Simulator } from '../devices/link'
 import { AntStick } from './ant-stick'
 
-/** What the host of a stick needs of the package's devices. */
+/** The part of the package's device class that the application uses for an ANT stick. */
 export type UsbDevice = Pick<
   Awaited<ReturnType<typeof usb.getDevices>>[number],
   | 'vendorId'
@@ -20,19 +20,19 @@ export type UsbDevice = Pick<
 >
 type PlugListener = (event: { device: Pick<UsbDevice, 'vendorId' | 'productId'> }) => void
 
-/** What the host of a stick needs of the package's `usb`. */
+/** The part of the package's `usb` object that the application uses for an ANT stick. */
 export interface Usb {
-  /** Answers new objects each time. Those with the same `handle` are the same device. */
+  /** Returns new objects each time. Objects with the same `handle` stand for the same device. */
   getDevices(): Promise<UsbDevice[]>
   addEventListener(type: 'connect' | 'disconnect', listener: PlugListener): void
   removeEventListener(type: 'connect' | 'disconnect', listener: PlugListener): void
 }
 
-/** A computer's USB ports, with an ANT stick in one of them while the simulator says so. */
+/** Simulates the USB ports of a computer: an ANT stick is plugged in while the simulator says so. */
 export class SimulatedUsb implements Usb {
   readonly #simulator: Simulator
   readonly #listeners = { connect: new Set<PlugListener>(), disconnect: new Set<PlugListener>() }
-  /** Settled once it's known whether there's a stick. */
+  /** Settles once the simulator has told whether a stick is plugged in. */
   readonly #isKnown: Promise<void>
   #stick?: Stick
   #plugged = 0
@@ -64,7 +64,7 @@ export class SimulatedUsb implements Usb {
     this.#listeners[type].delete(listener)
   }
 
-  /** Ends the connection to the simulator. The package has nothing like it. */
+  /** Ends the connection to the simulator. The real package has no such method. */
   close() {
     this.#simulator.close()
     this.#stick?.unplug()
@@ -78,7 +78,10 @@ export class SimulatedUsb implements Usb {
     this.#tell(isThere, new StickDevice(stick))
   }
 
-  /** It isn't among the devices: its driver has it, and makes it a serial port. */
+  /**
+   * Reports that the Bluetooth dongle was plugged in or unplugged. It isn't in the list of devices, as its driver makes it a serial
+   * port.
+   */
   #plugDongle(isThere: boolean) {
     if (isThere === this.#hasDongle) return
     this.#hasDongle = isThere
@@ -90,15 +93,15 @@ export class SimulatedUsb implements Usb {
   }
 }
 
-/** The stick itself, whoever has opened it. */
+/** The stick itself, which several device objects can stand for. */
 class Stick {
   readonly chip: AntStick
-  /** Linux takes it for a serial port. */
+  /** True while the driver of Linux holds the stick, which it takes for a serial port. */
   hasDriver = process.platform === 'linux'
   claimedBy?: StickDevice
   isGone = false
   #unread = Buffer.alloc(0)
-  /** Whoever waits for bytes. */
+  /** The transfer that waits for bytes. */
   #reader?: { deliver(): void; cancel(reason: string): void }
 
   constructor(
@@ -107,7 +110,7 @@ class Stick {
   ) {
     this.chip = new AntStick(
       (frame) => {
-        // What nobody reads is lost in the end.
+        // Bytes beyond 64 KB are dropped if the host doesn't read.
         if (this.#unread.length < 65_536) this.#unread = Buffer.concat([this.#unread, frame])
         this.#reader?.deliver()
       },
@@ -115,7 +118,7 @@ class Stick {
     )
   }
 
-  /** Frames come as they fit into the length: several at once, or a part of one. */
+  /** Reads up to `length` bytes: several frames at once, or a part of one. */
   async read(length: number, timeout: number): Promise<Uint8Array> {
     if (this.#reader) throw new Error('transferIn error: endpoint already in use')
     if (this.#unread.length === 0) {
@@ -146,7 +149,7 @@ class Stick {
 
 const cancelled = 'transfer was cancelled'
 
-/** One object of the package: what it has opened and claimed, no other has. */
+/** A device object of the package. What one object has opened and claimed, other objects of the same stick haven't. */
 class StickDevice implements UsbDevice {
   readonly vendorId = 0x0fcf
   readonly productId = 0x1009
@@ -189,7 +192,7 @@ class StickDevice implements UsbDevice {
     this.stick.release()
   }
 
-  /** Fails when nothing comes in time. */
+  /** Reads bytes of the stick. Fails if none arrive within `timeout` milliseconds. */
   async transferIn(endpointNumber: number, length: number, timeout = 1000) {
     this.#check('transferIn', endpointNumber)
     const { buffer } = await this.stick.read(length, timeout)

@@ -10,13 +10,13 @@ import { PlayerStage } from '../../src/player/commands'
 
 const log = { log() {}, logWithIndexing() {}, logWithoutIndexing() {} }
 const ftp = 220
-/** In watts and in percent of the FTP. The guest swings around it. */
+/** Target of the workout in watts and in percent of the FTP. The guest's power varies around it. */
 const target = { leftWatts: 165, rightWatts: 165, leftPercent: 75, rightPercent: 75 }
 
-/** Somebody who rides along with a group, as an application without screen, player and camera. */
+/** A simulated rider in a group, with the application's group code but without screen, player and camera. */
 export class Guest {
   stage: PlayerStage | null = null
-  /** The second of the workout that comes next. */
+  /** Index of the workout's next second. */
   tick = 0
   readonly online = observable({ isOnline: true })
   readonly microphone = observable({ isOn: false, turnOff: () => runInAction(() => (this.microphone.isOn = false)) })
@@ -29,7 +29,7 @@ export class Guest {
   constructor(
     readonly name: string,
     private readonly memberId: number,
-    /** Of the web service. */
+    /** Returns the address of the web service. */
     url: () => string,
     private readonly clock: Clock = systemClock,
     messageBus: GroupRideSurroundings['messageBus'] = { publish: async () => undefined as never },
@@ -64,15 +64,15 @@ export class Guest {
     return result
   }
 
-  /** Counts for the host only. */
+  /** Starts or pauses the workout. Only the host of the group can do that. */
   press(stage: PlayerStage) {
     if (this.group.isMaster) this.#be(stage)
   }
 
-  /** From now on each second is ridden that the host lets pass. */
+  /** Starts riding: plays each second of the workout once the host allows it. */
   ride() {
     const { group, tick } = this
-    // Each at another moment.
+    // Each guest's power varies at another moment.
     const swing = 12 * Math.sin(this.#seconds++ / 7 + this.memberId)
     const watts = this.stage === PlayerStage.Paused ? 0 : Math.round(target.leftWatts + swing)
     group.onDeviceStateChanged({

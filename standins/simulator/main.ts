@@ -24,7 +24,7 @@ async function change() {
 }
 
 async function show() {
-  // Without "npm start" they run here.
+  // Starts the simulated devices in this program, unless `npm start` already runs them.
   await runOn(simulatorPort(), () => startSimulation(simulatorPort())).then(
     () => console.log('The devices run as long as this program does.'),
     (error) => {
@@ -32,7 +32,7 @@ async function show() {
     },
   )
   let shown = ''
-  /** On a terminal the values stay below the commands. */
+  /** On a terminal the current values stay below the list of commands. */
   const print = (values: string, command = '') => {
     if (!process.stdout.isTTY) {
       if (command || values !== shown) console.log(command || values)

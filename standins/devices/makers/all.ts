@@ -19,10 +19,10 @@ import { Wattbike } from './wattbike'
 
 type Makers = (new (world: World) => BluetoothDevice | AntDevice)[]
 
-/** The devices that are on after a start. */
+/** Devices that are switched on at the start. */
 export const makers: Makers = [StandardTrainer, HeartRateStrap, PowerMeter, CadenceSensor]
 
-/** Those that have to be switched on. */
+/** Devices that are switched off at the start. */
 export const laterMakers: Makers = [
   BluetoothPowerMeter,
   CadenceStrap,

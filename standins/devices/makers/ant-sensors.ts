@@ -37,24 +37,24 @@ abstract class AntSensor implements AntDevice {
   }
 }
 
-/** The measurement is in every page. Of 65 pages, four in a row also tell something about the sensor. */
+/** An ANT+ sensor that sends its measurement in every page. In 4 of each 65 pages, the other bytes tell something about the sensor. */
 abstract class NumberedSensor extends AntSensor {
   #sent = 0
-  /** How pages begin that tell only what is measured. */
+  /** First bytes of pages that contain nothing but the measurement. */
   protected readonly plain: number[] = [0, 0xff, 0xff, 0xff]
   protected readonly aboutItself = [
-    // Maker, and the upper half of the serial number.
+    // Page 2: manufacturer, and the upper half of the serial number.
     [2, manufacturer, 0, 0],
-    // Hardware 1, software 1, model 1.
+    // Page 3: hardware 1, software 1, model 1.
     [3, 1, 1, 1],
-    // A good battery of 3 V.
+    // Page 4: a good battery of 3 V.
     [4, 0xff, 0, 0x23],
   ]
 
   nextPage() {
     const sent = this.#sent++
     const [number, ...rest] = sent % 65 < 4 ? this.aboutItself[Math.floor(sent / 65) % this.aboutItself.length]! : this.plain
-    // The highest bit changes with every fourth page: by it receivers know that the rest is the page's number.
+    // The highest bit changes with every fourth page, which tells receivers that the other bits are the page number.
     return Buffer.concat([Buffer.from([number! | (sent & 4 ? 0x80 : 0), ...rest]), this.measure(this.world.rider.ride())])
   }
 
@@ -91,7 +91,7 @@ export class SpeedSensor extends NumberedSensor {
   }
 }
 
-/** Its pages have no numbers: they are full of turns. */
+/** A sensor for speed and cadence. Its pages have no numbers, as turns of wheel and crank fill all eight bytes. */
 export class AntSpeedCadenceSensor extends AntSensor {
   constructor(world: World) {
     super(world, { name: 'speed-cadence', kind: 'speedCadence', number: 23458, type: 121, period: 8086 })
@@ -112,7 +112,7 @@ export class AntStrap extends NumberedSensor {
   protected override readonly aboutItself = [
     [2, manufacturer, 0, 0],
     [3, 1, 1, 1],
-    // 80 %, and 3 V of a good battery.
+    // Page 7: battery at 80 %, which is good and has 3 V.
     [7, 80, 0, 0x23],
   ]
 

@@ -36,7 +36,7 @@ abstract class AntTrainer implements AntDevice {
   }
 }
 
-/** Of a maker whose trainers applications know. */
+/** A trainer whose manufacturer number applications know. */
 export class KnownAntTrainer extends AntTrainer {
   constructor(world: World) {
     super(world, 'ant-trainer', 4711, 32, 1)

@@ -13,7 +13,7 @@ const mode = { alone: 0, power: 1, slope: 2, warmUp: 4, rollDown: 5 } as const
 const state = { okay: 0, inProcess: 4, passed: 5, failed: 6 } as const
 
 interface About extends Identity {
-  /** The first model feels no cadence, and needs no warm-up before it rolls out. */
+  /** True for the first model, which measures no cadence and needs no warm-up before it rolls out. */
   isFirst?: true
 }
 
@@ -39,7 +39,7 @@ abstract class CycleOps extends NamedDevice<About> {
   #command(bytes: Buffer) {
     const isCommand = bytes.length === 10 && bytes.readUInt16LE() === 0x1000
     const isDone = carryOut(this.world, this.name, isCommand ? commands[bytes[2]!]?.(bytes) : undefined, bytes)
-    // There is no answer that could say so.
+    // The protocol has no answer for a refused command, so the write fails.
     if (!isDone) throw new Error('Write not permitted')
     this.later()
     const tell = (kind: number, ...rest: Parameters<typeof numbers>) =>
@@ -59,9 +59,9 @@ abstract class CycleOps extends NamedDevice<About> {
   }
 }
 
-/** By the mode. */
+/** Decoders of commands by mode. */
 const commands: Record<number, (bytes: Buffer) => TrainerCommand | undefined> = {
-  // The rider goes on as before, with whichever trainer has a target.
+  // Without a target the load stays the same, as another trainer of the simulated rider may still hold one.
   [mode.alone]: () => ({ text: 'no target' }),
   [mode.power](bytes) {
     const watts = bytes.readUInt16LE(3)

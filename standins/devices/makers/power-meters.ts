@@ -6,13 +6,13 @@ import type { Ride, Turns } from '../rider'
 
 const calibrationFailed = 0xaf
 
-/** Measures where there's more power than the trainer sees. */
+/** An ANT+ power meter. It measures at a place where the power is higher than at the trainer. */
 abstract class AntPowerMeter implements AntDevice {
   readonly id: AntDevice['id']
   readonly road = 'ant'
   readonly kind = 'power'
   readonly channel: AntDevice['channel']
-  /** Pages that were asked for go first. */
+  /** Requested pages, which are sent before all others. */
   readonly #asked: Buffer[] = []
   #sent = 0
   #last: Turns = { count: 0, at: 0 }
@@ -33,7 +33,7 @@ abstract class AntPowerMeter implements AntDevice {
   nextPage() {
     const asked = this.#asked.shift()
     if (asked) return asked
-    // Each of the pages about itself at least every 30 s.
+    // Every 30th page is one of three about the meter itself, so that each of them is sent within 30 s.
     const background = this.#sent++ % 30 === 29 && this.#aboutItself(80 + (Math.floor(this.#sent / 30) % 3))
     if (background) return background
     const ride = this.world.rider.ride()
@@ -44,7 +44,7 @@ abstract class AntPowerMeter implements AntDevice {
   }
 
   take(page: Buffer) {
-    // Sets it to zero.
+    // This page asks the meter to set its zero offset.
     if (page[0] === 0x01 && page[1] === 0xaa) {
       const { refuses } = this.world
       this.world.report(this.name, refuses ? 'refuses zero offset' : 'zero offset')
@@ -53,14 +53,15 @@ abstract class AntPowerMeter implements AntDevice {
       this.#asked.push(answer)
       return
     }
-    // A request: how often to send which page. Bit 7 of the count asks for an acknowledgement, which changes nothing here.
+    // This page requests another one, and says how often to send that. Bit 7 of the count asks for an acknowledgement, which changes
+    // nothing here.
     const [kind, , , , , count, number] = page
     const answer = kind === 0x46 ? this.#aboutItself(number!) : undefined
     this.world.report(this.name, answer ? `asked for page ${number}` : `unknown page ${page.toString('hex')}`)
     if (answer) this.#asked.push(...Array(Math.max(1, count! & 0x7f)).fill(answer))
   }
 
-  /** Where it measures. */
+  /** Turns of the part where the meter measures. */
   protected turns({ crank }: Ride) {
     return crank
   }
@@ -74,9 +75,9 @@ abstract class AntPowerMeter implements AntDevice {
 
   #aboutItself(number: number) {
     const pages: Record<number, () => Buffer> = {
-      // Hardware 1, maker, model 1.
+      // Hardware 1, manufacturer, model 1.
       80: () => numbers([1, 80], [2, 0xffff], [1, 1], [2, manufacturer], [2, 1]),
-      // Software 1.0.
+      // Software version 1.0.
       81: () => numbers([1, 81], [2, 0xffff], [1, 10], [4, this.number]),
       // A good battery of 3 V.
       82: () => numbers([1, 82], [2, 0xffff], [4, 0], [1, 0x23]),
@@ -94,13 +95,13 @@ export class PowerMeter extends AntPowerMeter {
 
   protected measure({ power, cadence }: Ride, { count }: Turns, passed: Turns) {
     const watts = Math.round(power)
-    // A sum over the turns of the crank, so that a lost page loses no power.
+    // The accumulated power grows with each turn of the crank, so that a lost page loses no power.
     this.#accumulated += watts * passed.count
     return numbers([1, 0x10], [1, count], [1, 0xff], [1, cadence], [2, this.#accumulated], [2, watts])
   }
 }
 
-/** Tells torque, and how long the turns took: receivers find the power by themselves. */
+/** A meter that sends torque and the time of the turns, from which receivers compute the power. */
 abstract class TorqueMeter extends AntPowerMeter {
   protected abstract readonly page: number
   #torque = 0
@@ -135,11 +136,11 @@ export class CrankTorqueMeter extends TorqueMeter {
   }
 }
 
-/** Hz without any torque, and by how much they rise with each Nm. */
+/** Frequency of the strain gauge in Hz without torque, and its rise with each Nm. */
 const restFrequency = 500
 const slope = 20
 
-/** Tells the frequency of its gauge. Only who has asked for the zero offset can make power of it. */
+/** A meter that sends the frequency of its strain gauge. Receivers can compute the power only after asking for the zero offset. */
 export class TorqueFrequencyMeter extends AntPowerMeter {
   #ticks = 0
 
@@ -151,7 +152,7 @@ export class TorqueFrequencyMeter extends AntPowerMeter {
     const torque = cadence > 0 ? power / ((cadence / 60) * 2 * Math.PI) : 0
     this.#ticks += (restFrequency + slope * torque) * passed.at
     const page = Buffer.from([0x20, count % 0x100, 0, 0, 0, 0, 0, 0])
-    // Here the highest byte comes first.
+    // The numbers in this page are big-endian.
     for (const [index, value] of [slope * 10, Math.floor(at * 2000), Math.round(this.#ticks)].entries()) {
       page.writeUInt16BE(value % 0x10000, 2 + 2 * index)
     }

@@ -6,7 +6,10 @@ import { controlPoint, cyclingPower, wahooAnswer, wahooCommand } from './wahoo-t
 
 const otherApplication: Central = { notified() {}, dropped() {} }
 
-/** Takes its maker's commands beside those of the standard service, which another application controls: there it refuses. */
+/**
+ * A trainer that accepts its maker's commands, but refuses those of the standard service, as if another application controlled it
+ * there.
+ */
 export class SharedKickr extends StandardTrainer {
   override readonly id = 'c00000005a41'
   override readonly name = 'shared-kickr'
@@ -28,7 +31,7 @@ export class SharedKickr extends StandardTrainer {
   #command(bytes: Buffer, from: Central) {
     this.expectListener(from, cyclingPower, controlPoint)
     const isDone = carryOut(this.world, this.name, wahooCommand(bytes), bytes)
-    // The write is confirmed first.
+    // The write has to be confirmed before the notification is sent.
     setImmediate(() => this.notify(cyclingPower, controlPoint, wahooAnswer(bytes[0] ?? 0, isDone)))
   }
 }

@@ -11,7 +11,10 @@ const controlPoint = 'e9410203b434446bb5cc36592fc4c724'
 
 const mode = { power: 0, brake: 2 } as const
 const phase = { none: 0, starts: 1, speedUp: 2, coast: 3, coasting: 4, complete: 10 } as const
-/** From how many milliseconds after the command. At first it still tells how the last one ended. */
+/**
+ * Phases of a spin-down, each with the milliseconds after the command from which it applies. Before the first one, the trainer still
+ * reports the result of the previous spin-down.
+ */
 const phases = [
   [rollingTime, phase.complete],
   [rollingTime * 0.8, phase.coasting],
@@ -47,7 +50,7 @@ export class SmartControl extends BluetoothDevice {
   #command(scrambled: Buffer) {
     const bytes = scramble(scrambled, 'reads')
     const command = understand(bytes)
-    // There is no answer that could say so.
+    // The protocol has no answer for a refused command, so the write fails.
     if (!carryOut(this.world, this.name, command, bytes)) throw new Error('Write not permitted')
     if (bytes[0] === 0) this.#mode = bytes[1]!
     else this.#rollsSince = performance.now()
@@ -76,11 +79,11 @@ export class SmartControl extends BluetoothDevice {
   #configuration() {
     const record = Buffer.alloc(20)
     record[0] = 1
-    // Ticks in a second.
+    // Ticks of the trainer's clock in a second.
     record.writeUIntBE(10_000, 1, 3)
     record[7] = this.#phase()
     record.writeUInt32BE(record[7] === phase.complete ? rollingTime * 10 : 0, 8)
-    // From which speeds it rolls out, in m/h, and how its brake is set.
+    // Speed range for rolling out in m/h, and the state of the brake.
     record.writeUInt16BE(33_800, 12)
     record.writeUInt16BE(45_000, 14)
     record.set([55, 128, 1], 16)
@@ -88,7 +91,7 @@ export class SmartControl extends BluetoothDevice {
   }
 
   #scrambled(record: Buffer) {
-    // Any byte will do, and each record has another one.
+    // The last byte is the key of the scrambled record. Any value will do, so each record has another one.
     record[record.length - 1] = this.#sent++ % 0x100
     return scramble(record, 'writes')
   }
@@ -105,7 +108,10 @@ function understand(bytes: Buffer): TrainerCommand | undefined {
 
 const seed = 0x42
 
-/** A checksum of what came before hides each byte but the last, with which it begins. */
+/**
+ * Scrambles or unscrambles a record: each byte but the last is masked with a checksum of the bytes before it. The last byte is the
+ * seed of the checksum.
+ */
 function scramble(bytes: Buffer, direction: 'reads' | 'writes') {
   const scrambled = Buffer.from(bytes)
   let sum = checksum(seed ^ bytes.at(-1)!)

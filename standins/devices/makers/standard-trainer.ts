@@ -9,13 +9,13 @@ const controlPoint = '2ad9'
 const status = '2ada'
 
 const maximumWatts = 2000
-/** In tenths. */
+/** Maximum resistance in tenths. */
 const maximumResistance = 200
 
 const result = { success: 1, notSupported: 2, invalidParameter: 3, failed: 4, notPermitted: 5 } as const
 type Result = (typeof result)[keyof typeof result]
 
-/** A smart trainer with the standard service for fitness machines. One application at a time controls it. */
+/** A smart trainer with the standard Bluetooth service for fitness machines. Only one application at a time can control it. */
 export class StandardTrainer extends BluetoothDevice {
   readonly id: string = 'c00000004711'
   readonly name: string = 'trainer'
@@ -24,7 +24,7 @@ export class StandardTrainer extends BluetoothDevice {
   readonly advertised = [fitnessMachine]
   readonly services: Record<string, Record<string, Characteristic>> = {
     [fitnessMachine]: {
-      // Cadence and power are measured; resistance and power can be set, and it rolls out.
+      // Feature flags: cadence and power are measured; resistance, power and spin-down can be controlled.
       '2acc': readable(numbers([4, (1 << 1) | (1 << 14)], [4, (1 << 2) | (1 << 3) | (1 << 15)])),
       '2ad2': measured(500, () => this.#bikeData()),
       '2ad6': readable(numbers([2, 0], [2, maximumResistance], [2, 1])),
@@ -52,13 +52,13 @@ export class StandardTrainer extends BluetoothDevice {
 
   #bikeData() {
     const { speed, cadence, power } = this.world.rider.ride()
-    // Speed is there when its bit isn't set.
+    // The first flag is inverted: the speed is included when it isn't set.
     return numbers([2, (1 << 2) | (1 << 6)], [2, speed * 100], [2, cadence * 2], [2, power])
   }
 
-  /** Waits until its rider is fast enough, but not until they stop. */
+  /** Waits until the rider is fast enough, then ends the spin-down without waiting for the rider to stop. */
   #spinDown(on: boolean) {
-    // It's over, and took so many milliseconds.
+    // Status: the spin-down has succeeded, and took this many milliseconds.
     const over = numbers([1, 0x14], [1, 2], [2, rollingTime])
     const roll = () => {
       if (this.world.rider.ride().speed < spinDownSpeed) this.later(100, roll)
@@ -74,7 +74,7 @@ export class StandardTrainer extends BluetoothDevice {
     const isDone = answer === result.success
     this.world.report(this.name, isDone ? text : `refuses ${text}`)
     const speeds = isDone && value[0] === 0x13 && value[1] === 1 ? spinDownSpeeds : Buffer.alloc(0)
-    // The write is confirmed first.
+    // The write has to be confirmed before the answer is sent.
     setImmediate(() => this.notify(fitnessMachine, controlPoint, Buffer.concat([Buffer.from([0x80, value[0] ?? 0, answer]), speeds]), from))
   }
 
@@ -99,17 +99,17 @@ export class StandardTrainer extends BluetoothDevice {
   }
 }
 
-/** In km/h. */
+/** Lowest speed in km/h from which the trainer rolls out. */
 const spinDownSpeed = 30
 
-/** The lowest and the highest from which it rolls out, in hundredths of km/h. */
+/** The lowest and the highest speed from which the trainer rolls out, in hundredths of km/h. */
 const spinDownSpeeds = numbers([2, spinDownSpeed * 100], [2, 3600])
 
-/** What a command does, and the status that it leads to. Nothing when its parameter is wrong. */
+/** Decoders of commands by their number, each with the status that the trainer then reports. Undefined for an invalid parameter. */
 const commands: Record<number, (parameter: Buffer) => { text: string; status: number; load?: Load } | undefined> = {
   1: () => ({ text: 'reset', status: 0x01, load: { watts: 150 } }),
   4(parameter) {
-    // The standard's first edition has one byte, later ones two.
+    // The resistance has one byte in the first edition of the standard, and two in later ones.
     const level = parameter.length === 1 ? parameter[0]! : parameter.length === 2 ? parameter.readInt16LE() : -1
     if (level < 0 || level > maximumResistance) return
     return { text: `resistance ${level / 10} of ${maximumResistance / 10}`, status: 0x07, load: { resistance: level / maximumResistance } }

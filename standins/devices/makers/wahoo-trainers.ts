@@ -14,9 +14,9 @@ const tiltPoint = 'a026e0370a7d4ab397faf1500f9feb8b'
 const resistanceCommand = 0x40
 export const spinDownCommand = 0x49
 
-/** By the first byte. Nothing when the rest is wrong. */
+/** Decoders of commands by their first byte. Undefined for invalid parameters. */
 const commands: Record<number, (parameter: Buffer) => TrainerCommand | undefined> = {
-  // The parameter falls as the resistance rises.
+  // The parameter is lower for a higher resistance.
   [resistanceCommand](parameter) {
     const resistance = parameter.length === 2 ? 1 - parameter.readUInt16LE() / 16_383 : -1
     return resistance < 0 ? undefined : { text: `resistance ${Math.round(resistance * 100)} %`, load: { resistance } }
@@ -36,17 +36,17 @@ export const wahooCommand = (bytes: Buffer) => commands[bytes[0]!]?.(bytes.subar
 
 export const wahooAnswer = (command: number, isDone: boolean) => Buffer.from([0x01, command, isDone ? 1 : 0, 0])
 
-/** 21 °C, in hundredths above -300 °C, and an offset of 16. */
+/** The result of a spin-down: its time, 21 °C in hundredths above -300 °C, and an offset of 16. */
 export const wahooSpinDown = (seconds: number) => numbers([1, 0x5a], [2, Math.min(0xffff, seconds * 1000)], [2, 32_100], [2, 16])
 
 interface About extends Identity {
-  /** Which commands it doesn't know. */
+  /** Numbers of the commands that this trainer doesn't know. */
   lacks?: number[]
   isBlindToCadence?: true
   tilts?: true
 }
 
-/** The trainers that understand one control point beside the standard service for power. */
+/** A trainer with the standard service for power and a control point of its maker beside it. */
 abstract class WahooTrainer extends NamedDevice<About> {
   readonly kind = 'trainer'
   readonly advertised = [cyclingPower]
@@ -72,7 +72,7 @@ abstract class WahooTrainer extends NamedDevice<About> {
   #command(bytes: Buffer) {
     const code = bytes[0] ?? 0
     const isDone = carryOut(this.world, this.name, this.about.lacks?.includes(code) ? undefined : wahooCommand(bytes), bytes)
-    // The write is confirmed first.
+    // The write has to be confirmed before the answer is sent.
     setImmediate(() => this.notify(cyclingPower, controlPoint, wahooAnswer(code, isDone)))
     const result = wahooSpinDown(rollingTime / 1000)
     if (isDone && code === spinDownCommand) this.later(rollingTime, () => this.notify(cyclingPower, controlPoint, result))
@@ -96,7 +96,7 @@ export class KickrBike extends WahooTrainer {
   }
 }
 
-/** Rollers that can't be left to roll out. */
+/** Rollers with a motor. They have no spin-down. */
 export class Emotion extends WahooTrainer {
   constructor(world: World) {
     super(world, { id: 'c00000000e01', name: 'emotion', localName: 'E-Motion 0E01', isBlindToCadence: true, lacks: [spinDownCommand] })
