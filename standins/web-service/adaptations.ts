@@ -10,7 +10,7 @@ import { everybody, type Row, type Store } from './store'
 import type { Scene, Switches } from './switches'
 import { otherWorkout } from './zone-workouts'
 
-/** What coaching proposes for the days to come. Members answer once; a scene that is set again asks again. */
+/** Changes that coaching proposes for the coming days. A member can answer each proposal once; switching the scene on again renews it. */
 export class Adaptations {
   readonly #answered = new Set<number>()
 
@@ -20,7 +20,7 @@ export class Adaptations {
     private readonly now: () => number,
   ) {}
 
-  /** Answers whose calendar has changed. */
+  /** Starts a scene. Returns the members whose calendar has changed. */
   begin(scene: Scene | null): number[] {
     this.#answered.clear()
     return this.store.members().filter((member) => {
@@ -80,7 +80,7 @@ export class Adaptations {
     }
   }
 
-  /** Planned workouts for inside from today on, the next one first. */
+  /** Planned inside workouts from today on, the earliest first. */
   #rides(member: number): Row[] {
     const today = todayOf(this.store, member, this.now())
     return new Calendar(this.store, member, this.now)
@@ -95,7 +95,7 @@ export class Adaptations {
 
   #workout = (id: number): Row => this.store.one('workout', everybody, id)!
 
-  /** Of the next three rides of the plan the first becomes easier, the second a day of rest, and the third is left out. */
+  /** Proposes changes for the next three rides of the plan: an easier workout, a rest day, and the removal of the third ride. */
   #proposal(member: number): { changed: Row[]; removed: Row[] } {
     if (this.switches().scene !== 'adapt-plan' || this.#answered.has(member)) return { changed: [], removed: [] }
     const plans = this.store.all('customPlan', member).filter(({ adHocPlanId }) => adHocPlanId === null)
@@ -108,7 +108,7 @@ export class Adaptations {
     return { changed: [...(first ? [easier(first)] : []), ...(second ? [asRest(second)] : [])], removed: third ? [easier(third)] : [] }
   }
 
-  /** What is left out comes with its easier workout, too: members may keep it. */
+  /** A ride that would be removed also comes with an easier workout, as members may keep it. */
   #overview(member: number) {
     const { changed, removed } = this.#proposal(member)
     const today = todayOf(this.store, member, this.now())
@@ -122,7 +122,7 @@ export class Adaptations {
     }
   }
 
-  /** Another workout for the next ride: in place of one that is hidden so far, or as a proposal. */
+  /** Another workout for the next ride, which replaces a hidden workout or is offered as a proposal. */
   #betterWorkout(member: number): object | null {
     const rides = this.#rides(member)
     const ride = rides.find(({ status }) => status === PlannedActivityStatus.Hidden) ?? rides[0]
@@ -143,7 +143,7 @@ export class Adaptations {
   }
 }
 
-/** Easier than the easiest workout of any zone. */
+/** A workout that is easier than the easiest one of any zone. */
 const recoveryRide = 2803
 
 const withWorkout = (ride: Row, { id, name, duration, tss }: Row): Row => ({

@@ -9,8 +9,8 @@ import { field, Refusal } from './resource'
 import type { Row, Store } from './store'
 
 /**
- * Midnight UTC stands for a day of the calendar, in every time zone. Any other time shows that a client has reckoned in a zone of
- * its own, and would land on another day for some members.
+ * Reads a day of the calendar, which must be sent as midnight UTC in every time zone. Any other time is refused: it shows that a
+ * client has computed in a local zone, and would mean another day for some members.
  */
 export function sentDay(time: unknown): string {
   const date = /^(\d{4}-\d\d-\d\d)(T00:00:00(\.0+)?Z)?$/.exec(String(time))?.[1]
@@ -18,22 +18,22 @@ export function sentDay(time: unknown): string {
   return `${date}T00:00:00.000Z`
 }
 
-/** Day and time of a moment where the member lives. */
+/** Converts a moment to day and time in the member's time zone. */
 export function inZoneOf(store: Store, member: number, time: string) {
   const there = DateTime.fromISO(time, { zone: 'utc' }).setZone(store.one('member', member, member)!.tzdbIdentifier)
   return { date: `${there.toISODate()}T00:00:00.000Z`, timeOfDay: there.toFormat('HH:mm:ss') }
 }
 
-/** The member's own today: in America it begins hours after that of UTC. */
+/** Today in the member's time zone. In America it begins hours after the day in UTC. */
 export const todayOf = (store: Store, member: number, now: number) => inZoneOf(store, member, new Date(now).toISOString()).date
 
 export const addDays = (day: string, days: number) => new Date(Date.parse(day) + days * 86_400_000).toISOString()
 export const mondayOf = (day: string) => addDays(day, -((new Date(day).getUTCDay() + 6) % 7))
 
-/** For each weekday from Monday, the days of a plan that the member trains then. Without a sport they are rides. */
+/** For each weekday from Monday on, the plan days that the member trains on it. A slot without an activity type is for rides. */
 export type TrainingDays = { day: number; activityType?: ActivityType }[][] | null
 
-/** The weekday, from 0, on which the member does what the plan has on another. */
+/** The weekday, from 0, on which the member does the training that the plan has on `planDay`. */
 export function chosenDay(planDay: number, trainingDays?: TrainingDays, sport = ActivityType.Cycling): number {
   const isMeant = ({ day, activityType = ActivityType.Cycling }: { day: number; activityType?: ActivityType }) =>
     day === planDay && activityType === sport
@@ -41,7 +41,7 @@ export function chosenDay(planDay: number, trainingDays?: TrainingDays, sport = 
   return chosen < 0 ? planDay : chosen
 }
 
-/** A member's calendar, as the resources change it. */
+/** Reads and changes the calendar of a member. */
 export class Calendar {
   constructor(
     private readonly store: Store,
@@ -49,14 +49,14 @@ export class Calendar {
     private readonly now: () => number,
   ) {}
 
-  /** Plans a ride of a workout. `details` are fields of the planned activity. */
+  /** Plans a ride with a workout. `details` are fields of the planned activity. */
   planWorkout(workoutId: number, date: string, details: object = {}): Row {
     const { name, duration, tss } = this.store.one('workout', this.member, workoutId)!
     const ridden = { name, duration, stressEstimateValue: tss, workoutId, originalWorkoutId: workoutId }
     return this.plan(date, { ...ridden, originalDayOfWeek: (new Date(date).getUTCDay() + 6) % 7, ...details })
   }
 
-  /** Plans a ride without one. */
+  /** Stores a planned activity. `details` are its other fields. */
   plan(date: string, details: object): Row {
     return this.store.write('plannedActivity', this.member, {
       id: randomUUID(),
@@ -96,7 +96,7 @@ export class Calendar {
     })
   }
 
-  /** Puts a plan of the catalogue on the calendar, from the week of that day on. Members find it among their own plans, too. */
+  /** Puts a plan of the catalogue on the calendar, starting in the week of this day. It's also listed among the member's plans. */
   addPlan(
     plan: Row,
     day: string,
@@ -115,7 +115,7 @@ export class Calendar {
     )
     const end = addDays(monday, plan.weeks.length * 7 - 1)
     const facts = { name: plan.name, discipline: CustomPlanDiscipline.AdHocPlan, experienceLevel: 1, adHocPlanId: plan.id }
-    // What the plan builder would have sent for it.
+    // The input that the plan builder would have sent for this plan.
     const input = {
       ...facts,
       startDate: monday,
@@ -144,12 +144,12 @@ export class Calendar {
     return this.store.write('annotation', this.member, { ...annotation, ...texts, duration: `P${days}D`, ...details })
   }
 
-  /** Planned activities from one day to another, both included. */
+  /** Planned activities between two days, both inclusive. */
   planned(start = '0000', end = '9999'): Row[] {
     return this.store.all('plannedActivity', this.member, { start, end })
   }
 
-  /** Stores a planned activity as applications send it. */
+  /** Stores a planned activity in the form in which applications send it. */
   save({ metrics, groupWorkoutSchedulingOption, ...sent }: any, details: object = {}): Row {
     return this.store.write('plannedActivity', this.member, {
       ...sent,
@@ -158,7 +158,7 @@ export class Calendar {
       date: sentDay(field(sent, 'date')),
       duration: durationText(secondsOf(field(sent, 'duration'))),
       actualDuration: sent.actualDuration && durationText(secondsOf(sent.actualDuration)),
-      // Only a ride with others brings this option; the service opens a room for it. Its day and time arrive in UTC.
+      // This option is sent only for group rides: the service opens a room for them. Their day and time are sent in UTC.
       ...(groupWorkoutSchedulingOption == null
         ? {}
         : {
@@ -169,7 +169,7 @@ export class Calendar {
     })
   }
 
-  /** Removes a group, such as a plan, and answers the ids of the notes that went with it. */
+  /** Removes a group of activities, such as a plan. Returns the ids of the notes that were removed with it. */
   removeGroup(groupId: string, keep: (annotation: Row) => boolean = () => false): Row['id'][] {
     const ofGroup = (collection: string) => this.store.all(collection, this.member).filter((row) => row.plannedActivityGroupId === groupId)
     const annotations = ofGroup('annotation')
@@ -182,7 +182,7 @@ export class Calendar {
   }
 }
 
-/** What clients store after a change of the calendar. */
+/** The changed rows that clients store after a change of the calendar. */
 export const changeSet = (activities: Row[], annotations: Row[] = [], deletedAnnotations: Row['id'][] = []) => ({
   activities,
   annotations: { addedOrModified: annotations, deleted: deletedAnnotations },

@@ -7,8 +7,8 @@ import { clientOf, serviceForTests } from './test-client'
 const time = Date.parse('2026-03-04T18:00:00Z')
 const { running, ask } = serviceForTests({ now: () => time, rides: { count: 1, minutes: 1 } })
 
-test('scenes change how a ride went, a day and the advice before a ride', async () => {
-  // There the next day has begun.
+test('scenes change the result of a ride, the colour of a day and the advice before a ride', async () => {
+  // In Auckland the next day has already begun.
   running().member('demo', { tzdbIdentifier: 'Pacific/Auckland' })
   const seen = async () => ({
     ride: (await ask('POST v2/classifications', { id: 'ride', ftp: 230, workoutId: 2402, package: {} })).body.type,
@@ -48,7 +48,7 @@ test.each<[Type, boolean, number, number, boolean?]>([
   expect(await classify('judged', watts, ridden, rideEnded)).toMatchObject({ type, isCutShort })
 })
 
-test('a ride that was cut short brings no levels, and a finished one at most one', async () => {
+test('a ride that was cut short raises no levels, and a finished one raises each by at most one', async () => {
   const gains = async (id: string, ridden: number) => {
     const { surveyElements } = await classify(id, 220, ridden, true)
     return surveyElements.map(({ projections }: any) => Math.max(...projections.map(({ value }: any) => value - 1)))
@@ -57,7 +57,7 @@ test('a ride that was cut short brings no levels, and a finished one at most one
   expect(await gains('finished', 100)).toEqual([1, expect.closeTo(1), expect.closeTo(0.9), expect.closeTo(0.48), expect.closeTo(0.24)])
 })
 
-test('an answer brings the levels that it promised, whether it comes before its ride or after', async () => {
+test('a survey answer brings the levels that it promised, whether it arrives before its ride or after', async () => {
   const levels = async () => {
     const { body } = await ask('GET v1/cyclingprogressionlevels?ids=33,16,84,83,85,79')
     return Object.fromEntries(body.map(({ id, progressionLevel }: any) => [id, progressionLevel]))
@@ -91,7 +91,7 @@ test('an answer brings the levels that it promised, whether it comes before its 
   ])
 })
 
-test('an accepted estimate is the new FTP with its levels, and the next one has to wait', async () => {
+test('an accepted estimate becomes the new FTP and changes the levels, and the next estimate has to wait', async () => {
   running().member('demo', { ftp: 230, ftpSource: 6 })
   const eligibility = async () => (await ask('GET v3/ai-ftp-detection/can-use-ai-ftp?plannedFtpTestId=1')).body
   expect((await eligibility()).can).toBe(true)
@@ -144,7 +144,7 @@ test.each([
   expect(answer.body).toMatchObject({ can: reason === null, reason })
 })
 
-test('alternates come from the same zone, the nearest level first', async () => {
+test('alternative workouts come from the same zone, the nearest level first', async () => {
   expect((await ask('GET v1/workoutrecommender/alternates/2403/4.5/')).body.slice(0, 2).sort()).toEqual([2402, 2404])
   const { body: zones } = await ask('GET v4/workouts/workout-profiles-by-zone', undefined, { 'GlimmerFenn-JsonFormat': 'default' })
   expect(zones).toHaveLength(6)
@@ -155,7 +155,7 @@ test('alternates come from the same zone, the nearest level first', async () => 
   })
 })
 
-test('members try features early, but make nobody an administrator', async () => {
+test("members can try features early, but can't make themselves administrators", async () => {
   await ask('POST v1/earlyaccess', { roles: { WorkoutScoring: true, Employee: true, Admin: false, SimulatedDevices: false } })
   expect((await ask('GET v4/members')).body.roles).toEqual([
     'Admin',

@@ -9,7 +9,7 @@ import { everybody, type Row, type Store } from './store'
 import type { Scene, Switches } from './switches'
 import { otherWorkout, zoneWorkouts } from './zone-workouts'
 
-/** How a ride went, in the scenes that are about it, whatever its data say. */
+/** Results of a ride that a scene prescribes, whatever the recorded data say. */
 const outcomes: Partial<Record<Scene, Judgement>> = {
   struggle: { type: Outcome.Struggle, isCutShort: false },
   fail: { type: Outcome.Fail, isCutShort: false },
@@ -22,7 +22,7 @@ enum DayColor {
   Red,
 }
 
-/** What is wrong with a workout for the day. */
+/** How a workout compares with the one that would suit the day. */
 export enum Comparison {
   TooHard = 1,
   TooEasy = 2,
@@ -40,7 +40,7 @@ export enum CheckStatus {
   InvalidFtp = 4,
 }
 
-/** What the service thinks of rides, workouts and days. */
+/** Ratings of rides, workouts and days by the coaching service. */
 export function coachingResources(store: Store, switches: () => Switches, now: () => number): Resources {
   const workout = (id: unknown): Row => {
     const found = store.one('workout', everybody, Number(id))
@@ -52,7 +52,7 @@ export function coachingResources(store: Store, switches: () => Switches, now: (
     'POST v2/classifications': ({ member, body }) => {
       const { workoutId, rideEnded = false } = body
       const ridden = workoutId ? workout(workoutId) : undefined
-      // It is written in its own form, whichever the rest of the body has.
+      // The package has keys in a case of its own, whichever case the rest of the body has.
       const judgement = outcomes[switches().scene!] ?? judge(camelCase(body.package ?? {}) as object, rideEnded)
       return classify(store, member, field(body, 'id'), ridden, judgement)
     },
@@ -132,7 +132,7 @@ export function coachingResources(store: Store, switches: () => Switches, now: (
       return { newWorkoutId: found.id }
     },
 
-    // What administrators see of the model behind the advice.
+    // Predictions of the model behind the advice, which only administrators see.
     'GET v1/rpe/admin/workout': ({ query }) => ({ results: [predicted(workout(query.workoutId))] }),
     'GET v1/rpe/admin/progression': ({ query }) => ({
       results: zoneWorkouts(store, Number(query.progressionId)).slice(0, 3).map(predicted),
@@ -170,7 +170,7 @@ const levels = ({ progressionId, progressionLevel }: Row) => ({
   secondary: [],
 })
 
-/** How likely each effort is, given how likely the member fails. */
+/** Probability of each perceived effort, given the probability that the member fails. */
 const prediction = (failed: number) => {
   const [easy, moderate, hard, veryHard, allOut] = [0.1, 0.3, 0.4, 0.15, 0.05].map((share) => share * (1 - failed))
   return { easy, moderate, hard, veryHard, allOut, failed }
@@ -184,5 +184,5 @@ function analysis(store: Store, workoutId: number | null | undefined) {
   return { oldWorkoutLevels: workoutLevels, workoutLevels, rideActualPower: workoutLevels }
 }
 
-/** Requests for these name a day by the midnight of the member's own zone. The nearest midnight UTC is the day that they mean. */
+/** Requests for day colours give days as midnight in the member's time zone. The nearest midnight in UTC is the day that they mean. */
 const dayOf = (time: string) => new Date(Math.round(Date.parse(time) / 86_400_000) * 86_400_000).toISOString()

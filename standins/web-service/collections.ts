@@ -3,7 +3,7 @@ import { field, type Resource, type Resources } from './resource'
 import type { Row, Store } from './store'
 import type { Switches } from './switches'
 
-/** Paths that answer with ids and times, or with `?ids=` whole rows, and the collections whose rows they show. */
+/** Paths of collections. Without a query they return ids and times, with `?ids=` whole rows. */
 const collections = {
   'v1/activitymetrics': 'activityMetric',
   'v1/activityvalues': 'activityValue',
@@ -41,14 +41,14 @@ export function collectionResources(store: Store, switches: () => Switches, now:
     'PUT v1/membersettings': ({ member, body }) => store.write('memberSetting', member, { ...body, id: field(body, 'id') }),
 
     'GET v2/workoutfavorites': rows('workoutFavorite'),
-    // Its body holds no time that would tell a second click from a repeated request: an equal value changes nothing.
+    // The body has no time that could tell a second click from a repeated request, so an equal value changes nothing.
     'PUT v2/workoutfavorites/{id}': ({ member, path, body }) => {
       const value = field(body, 'value')
       const before = store.one('workoutFavorite', member, path.id!)
       return before?.value === value ? before : store.write('workoutFavorite', member, { id: Number(path.id), value })
     },
 
-    // There are English texts only. A mark shows that a change of language has reached them.
+    // There are only English texts. A mark with the language shows that a change of language has reached them.
     'GET v4/workouts/{locale}': (call) =>
       rowsOf(store, switches, ['workout'], ({ id, updated, description, goals, data }) => {
         const translated = (text: string) => `[${call.path.locale}] ${text}`
@@ -56,7 +56,7 @@ export function collectionResources(store: Store, switches: () => Switches, now:
         return { id, updated, description: translated(description), goalDescription: translated(goals), textData: JSON.stringify(texts) }
       })(call),
     'GET v1/dynamiccontent/{locale}': () => [],
-    // Teams come whole, without a list of ids first.
+    // Teams are returned as whole rows, without a list of ids first.
     'GET v1/teams': ({ member }) => store.all('team', member),
     'GET v1/massupdates': () => [],
     'GET v1/prime': ({ member, query }) => {
@@ -76,7 +76,7 @@ export function collectionResources(store: Store, switches: () => Switches, now:
   }
 }
 
-/** Ids and times of all rows that the member may read; the rows themselves for `?ids=`. */
+/** Returns ids and times of all rows that the member may read, or the whole rows that `?ids=` names. */
 export function rowsOf(store: Store, switches: () => Switches, collections: string[], shown = (row: Row): object => row): Resource {
   return ({ member, query }) => {
     if (query.ids === undefined) return collections.flatMap((collection) => store.stubs(collection, member))

@@ -7,23 +7,23 @@ import type { Store } from './store'
 import { meets, type Switches } from './switches'
 
 export interface Exchanges {
-  /** For signed-in members. Hosted pages have a session instead of a password and find the API below "app/api/". */
+  /** Resources for signed-in members. Hosted pages use a session instead of a password, and the same paths below "app/api/". */
   resources: Resources
-  /** For everybody. Those below "standin/" work whatever is switched on. */
+  /** Resources that need no sign-in. Those below "standin/" ignore all simulated faults. */
   open: Resources
   accounts: Accounts
   store: Store
   switches: () => Switches
   now: () => number
   log: (line: string) => void
-  /** A member has changed something on a hosted page, of which their applications know nothing, or the other way round. */
+  /** Called after a change by a member, so that applications can be told of changes on hosted pages and the other way round. */
   changed?: (member: number, path: string, isFromPage: boolean) => void
 }
 
-/** What hosts say in place of an application that is switched off there; clients look for this sentence. */
+/** Page that a host returns for a web service that is switched off there. Clients look for this sentence. */
 const stoppedPage = '<html><body><h1>Error 403 - This web app is stopped.</h1></body></html>'
 
-/** Answers HTTP requests: finds out who asks for what, calls the resource and writes what it returns. */
+/** Handles HTTP requests: identifies the member, calls the resource and sends the result. */
 export function answerRequests({ resources, open, accounts, store, switches, now, log, changed }: Exchanges) {
   const findOpen = resourceFinder(open)
   const find = resourceFinder(resources)
@@ -42,7 +42,7 @@ export function answerRequests({ resources, open, accounts, store, switches, now
     } catch (error) {
       if (error instanceof Dropped) request.socket.destroy()
       else {
-        // An address with a broken escape is the client's fault.
+        // A URIError means an address with an invalid escape, which is the client's fault.
         const status = error instanceof Refusal ? error.status : error instanceof URIError ? 400 : 500
         note = ` ${error instanceof Error && status === 500 ? error.stack : (error as Error).message}`
         write(request, response, new Answer({ message: (error as Error).message }, { status }))
@@ -79,7 +79,7 @@ export function answerRequests({ resources, open, accounts, store, switches, now
     if (refuse !== null && named.includes(String(refuse))) throw new Refusal(400, `"${refuse}" is always refused`)
 
     const answer = () => found.resource({ member: member ?? 0, path: found.path, query, body, headers: request.headers })
-    // The time of a change makes its request unique.
+    // Changes carry the time at which they were made, so an equal request is a repetition.
     const isChange = member && method === 'PUT' && body?.updated
     const result = await (isChange ? once(member, createHash('sha256').update(path).update(content).digest('hex'), answer) : answer())
     if (member && method !== 'GET') changed?.(member, path, isFromPage)
@@ -87,8 +87,8 @@ export function answerRequests({ resources, open, accounts, store, switches, now
   }
 
   /**
-   * A client that got no answer asks again. By then another one may have changed the row, and that change must stay:
-   * the second request changes nothing and is answered like the first.
+   * Executes a change only once. A client that got no answer sends it again, and another change may have arrived in between, which
+   * must stay: the repeated request changes nothing and gets the first answer.
    */
   async function once(member: number, request: string, answer: () => unknown) {
     const first = store.firstAnswer(member, request)
@@ -114,7 +114,7 @@ export function answerRequests({ resources, open, accounts, store, switches, now
   }
 }
 
-/** The client is to see a broken connection. */
+/** Thrown to break off a connection without an answer. */
 class Dropped extends Error {}
 
 const asksForCamelCase = (request: IncomingMessage) => request.headers['glimmerfenn-jsonformat'] === 'camel-case'
@@ -122,8 +122,8 @@ const asksForCamelCase = (request: IncomingMessage) => request.headers['glimmerf
 const cookie = (request: IncomingMessage, name: string) => request.headers.cookie?.match(new RegExp(`(?:^|; )${name}=([^;]*)`))?.[1]
 
 /**
- * Pages of other sites in the developer's browser must not change anything here. One of them may give this computer's
- * address to a name of its own, and so seem to be ours; but then that name comes with its requests.
+ * Keeps pages of other sites in the developer's browser from changing anything here. Such a site may point a domain of its own at this
+ * computer to look like the same origin, but then the `Host` header holds that domain.
  */
 function refuseForeignPages({ method, headers }: IncomingMessage) {
   if (!/^(127\.0\.0\.1|localhost)(:\d+)?$/i.test(headers.host ?? '')) throw new Refusal(403, `This is not ${headers.host}`)
@@ -147,6 +147,6 @@ function bodyOf(request: IncomingMessage, content: Buffer): any {
   }
 }
 
-/** A batch asks for up to fifty ids; the first and their number tell it apart. */
+/** Shortens a query for the log: a batch has up to fifty ids, and the first one with the number of the others is enough. */
 const shortened = (query = '') =>
   query && `?${query.replace(/(ids=[^,&]*)((?:,[^,&]*)+)/, (_, first, rest) => `${first},+${rest.split(',').length - 1}`)}`

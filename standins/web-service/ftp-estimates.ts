@@ -13,7 +13,7 @@ import { changeLevel } from './ride-levels'
 import type { Store } from './store'
 import type { Scene, Switches } from './switches'
 
-/** A new FTP by its part of the present one, and why it's offered after a ride. */
+/** Estimates for each scene: the new FTP as a share of the current one, and the reason that is shown after a ride. */
 const usual = { share: 1.02, reason: Reason.ItWasTime }
 const findings: Partial<Record<Scene, typeof usual>> = {
   'ftp-adjustment': { share: 0.98, reason: Reason.UnexpectedWorkoutFailure },
@@ -22,7 +22,7 @@ const findings: Partial<Record<Scene, typeof usual>> = {
   'lower-ftp': { share: 0.95, reason: Reason.ItWasTime },
 }
 
-/** The sources of an FTP that the member got from here. */
+/** Sources of an FTP that this service has estimated. */
 const estimated = [
   FtpChangeSource.AcceptedAiDetection,
   FtpChangeSource.OnboardingFtpDetection,
@@ -37,7 +37,7 @@ const youngest = 13
 const weights = { lightest: 22.67, heaviest: 226.8 }
 const replacementWorkout = 115751
 
-/** Estimates of the FTP from rides: 2 % above the present one, once in two weeks. Scenes find other ones at any time. */
+/** Estimates a new FTP from rides: 2 % above the current one, at most once in two weeks. Scenes lead to other results at any time. */
 export function ftpResources(store: Store, switches: () => Switches, now: () => number): Resources {
   const document = (member: number) => store.one('member', member, member)!
   const detect = (member: number) => {
@@ -45,7 +45,7 @@ export function ftpResources(store: Store, switches: () => Switches, now: () => 
     return store.write('detection', member, {
       id: 1,
       ftp: Math.round(document(member).ftp * share),
-      // The same power is a smaller part of a higher FTP, so that workouts of the same level are harder.
+      // Levels fall when the FTP rises: the same power is a smaller part of it, so that workouts of the same level get harder.
       projectedProgressionLevels: store.all('progressionLevel', member).map(({ id, progressionLevel }) => ({
         progressionId: id,
         previousDisplayLevel: progressionLevel,
@@ -56,7 +56,7 @@ export function ftpResources(store: Store, switches: () => Switches, now: () => 
   }
   const time = (from: number) => new Date(now() + from).toISOString()
 
-  /** Why the member can't have an estimate, with what a page says about it. */
+  /** The reason why the member can't get an estimate, with the data that a page shows about it. */
   const obstacle = (member: number): { reason: Why; additionalData: object | null } | undefined => {
     const { dateOfBirth, weightKg, ftpSource, ftpUpdated } = document(member)
     const age = dateOfBirth ? DateTime.fromMillis(now()).diff(DateTime.fromISO(dateOfBirth), 'years').years : 0
@@ -84,7 +84,7 @@ export function ftpResources(store: Store, switches: () => Switches, now: () => 
   const accept = (member: number, ftp: number, source: number) => {
     const before = document(member).ftp
     changeFtp(store, member, now(), ftp, source)
-    // Only a higher FTP changes what a level asks for.
+    // Levels change only with a higher FTP.
     const levels = ftp > before ? store.one('detection', member, 1)?.projectedProgressionLevels : undefined
     for (const { progressionId, displayFinalLevel: progressionLevel } of levels ?? [])
       changeLevel(store, member, { progressionId, progressionLevel, workoutRecordId: null, date: time(0) }, LevelChange.AiFtpDetection)
@@ -99,12 +99,12 @@ export function ftpResources(store: Store, switches: () => Switches, now: () => 
     'GET v3/ai-ftp-detection/ai-ftp-raw': ({ member }) => detect(member),
     'GET v3/ai-ftp-detection/has-sufficient-rides': () => ({ can: switches().scene !== 'no-ftp-estimate' }),
     'GET v3/ai-ftp-detection/decrease-ftp': ({ member }) => ({ ftp: Math.round(document(member).ftp * 0.95) }),
-    // What the member has seen is accepted, also when the same request comes again.
+    // Accepts the estimate that the member has seen, also when the request is repeated.
     'POST v3/ai-ftp-detection/accept-ftp': ({ member, body }) =>
       accept(member, (store.one('detection', member, 1) ?? detect(member)).ftp, field(body, 'source')),
     'POST v3/ai-ftp-detection/accept-unviewed-ftp': ({ member, body }) => accept(member, field(body, 'ftp'), field(body, 'source')),
     'POST v3/ai-ftp-detection/mark-ftp-model-viewed': () => undefined,
-    // Without a planned test there is nothing to replace.
+    // Without a planned test there's no activity to replace.
     'POST v3/ai-ftp-detection/adapt-activities': ({ body: { plannedActivityId } }) =>
       plannedActivityId == null ? undefined : { workoutId: replacementWorkout, plannedActivityId, updatedActivities: [] },
     'POST v3/ai-ftp-detection/post-workout-detection': ({ member }) => {
@@ -115,7 +115,7 @@ export function ftpResources(store: Store, switches: () => Switches, now: () => 
       const { reason } = findings[switches().scene!] ?? usual
       return { detection: { detection: detect(member), reason }, detectionUnavailableReason: null, details: null }
     },
-    // These two are read in the usual form, though their body speaks of another.
+    // Clients read the answers to these two requests in the default JSON case, though their body asks for another one.
     'PUT v3/ai-ftp-detection/enable-auto-ai-ftp': () => noUpdates,
     'PUT v3/ai-ftp-detection/disable-auto-ai-ftp': () => noUpdates,
   }

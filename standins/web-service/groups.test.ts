@@ -3,7 +3,7 @@ import { clientOf, serviceForTests } from './test-client'
 
 const { running, ask: host } = serviceForTests()
 
-test('a member opens a room and another joins it with the code, planned or at once', async () => {
+test('a member opens a room and another one joins it with the code, for a planned ride or at once', async () => {
   running().member('guest', {}, 'secret')
   running().member('demo', { tzdbIdentifier: 'America/Denver' })
   const guest = clientOf(running(), 'guest', 'secret')
@@ -11,7 +11,7 @@ test('a member opens a room and another joins it with the code, planned or at on
   const { id: code } = (await host('PUT v1/groupworkouts', { workoutId: 2101 })).body
   const activity = {
     id: 'a',
-    // In UTC. Where the host lives it's still the 3rd.
+    // Date and time are in UTC. In the host's time zone it's still the 3rd.
     date: '2026-03-04T00:00:00.000Z',
     timeOfDay: '01:30:00',
     duration: '00:00:30:00.000',

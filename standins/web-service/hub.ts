@@ -3,7 +3,7 @@ import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { type WebSocket, WebSocketServer } from 'ws'
 
-/** What applications and hosted pages learn without asking. */
+/** A message that the service sends to applications and hosted pages over the hub. */
 export interface HubMessage {
   name: string
   params?: object
@@ -14,12 +14,12 @@ export interface HubMessage {
   environmentName?: string
 }
 
-/** Messages end with this character; several may come in one frame. */
+/** Each message ends with this character; a frame may contain several messages. */
 const end = '\u001e'
 const pingTime = 15_000
 const tokenTime = 60 * 60_000
 
-/** The names that applications derive from this service's address: it may be their production or a developer's own. */
+/** Environments that applications may derive from this service's address: production, or a developer's own. */
 const environments = ['prod01', 'localdev']
 
 enum Kind {
@@ -29,7 +29,7 @@ enum Kind {
   Close = 7,
 }
 
-/** The real-time hub: a connection belongs to the member who negotiated it, and messages reach only their member. */
+/** The real-time hub. A connection belongs to the member who negotiated it, and gets messages for this member only. */
 export class Hub {
   readonly #server = new WebSocketServer({ noServer: true })
   readonly #tokens = new Map<string, { member: number; until: number }>()
@@ -42,7 +42,7 @@ export class Hub {
     }, pingTime).unref()
   }
 
-  /** A token opens connections for an hour; a client that comes later negotiates again. */
+  /** Returns a token that can open connections for one hour. After that a client has to negotiate again. */
   negotiate(member: number): string {
     const token = randomBytes(24).toString('base64url')
     for (const [old, { until }] of this.#tokens) if (until < this.now()) this.#tokens.delete(old)
@@ -59,7 +59,7 @@ export class Hub {
     this.#server.handleUpgrade(request, socket, head, (connection) => this.#welcome(connection, known.member))
   }
 
-  /** Answers how many connections it reached. */
+  /** Sends a message to all connections of a member. Returns their number. */
   send(member: number, message: HubMessage, event: 'receive' | 'test' = 'receive'): number {
     const time = new Date(this.now()).toISOString()
     const names = message.environmentName ? [message.environmentName] : environments
@@ -73,7 +73,7 @@ export class Hub {
     return sockets.length
   }
 
-  /** Breaks all connections off, as a lost network does. */
+  /** Breaks off all connections, as a lost network does. */
   drop() {
     for (const socket of this.#server.clients) socket.terminate()
   }

@@ -33,10 +33,10 @@ const { values } = parseArgs({
   },
 })
 const { port, data, cert, key, rides, minutes, 'room-events': roomEvents, ...switches } = values
-// The application may have been built for another.
+// Nothing to do when the application was built for a web service on another computer.
 if (besideApplication && !['127.0.0.1', 'localhost'].includes(new URL(config.apiAddress).hostname)) process.exit()
 
-/** Numbers and objects stand on the command line as in JSON: --fail 503, --fail '{"status":503,"path":"v4/"}'. */
+/** Reads an option's value as JSON if possible, as in --fail 503 and --fail '{"status":503,"path":"v4/"}'. */
 const read = (value: string | boolean) => {
   try {
     return JSON.parse(String(value))
@@ -47,7 +47,7 @@ const read = (value: string | boolean) => {
 
 mkdirSync(data, { recursive: true })
 const requests = join(data, 'requests.log')
-// Opened by the first request: until this service has the port, the file may be another's.
+// The log file is opened with the first request: until this service has the port, another one may still write to the file.
 let requestLog: WriteStream | undefined
 const logRequest = (line: string) => (requestLog ??= createWriteStream(requests)).write(`${line}\n`)
 
@@ -57,7 +57,7 @@ const begin = () =>
     data,
     secure: cert && key ? { cert: readFileSync(cert), key: readFileSync(key) } : undefined,
     switches: Object.fromEntries(Object.entries(switches).map(([name, value]) => [name, read(value)])) as SwitchChange,
-    // A new data folder gets some history, so that no screen starts empty.
+    // A new data folder is filled with past rides, so that no screen is empty at first.
     rides: { count: Number(rides), minutes: minutes ? Number(minutes) : undefined, withOtherSports: true },
     newWorkouts: true,
     packages: join(dirname(process.argv[1]!), '../packages'),

@@ -5,7 +5,7 @@ import { clientOf, serviceForTests } from './test-client'
 
 const { running, ask: host } = serviceForTests()
 
-/** A rider's computer in the channel of a room. */
+/** Connects a rider's computer to the media channel of a room. */
 async function register(ask: typeof host, channelId: string, clientId: string, deviceId = clientId) {
   const { body: token } = await ask(`GET api/liveSwitch/getToken?deviceId=${deviceId}&clientId=${clientId}&channelId=${channelId}`)
   return connect(token)
@@ -23,7 +23,7 @@ function connect(token: string) {
   return { token, socket, heard, say }
 }
 
-test('riders of a room are introduced to each other, with tokens that serve once', async () => {
+test('riders of a room are introduced to each other, with tokens that can be used once', async () => {
   running().member('guest', {}, 'secret')
   const guest = clientOf(running(), 'guest', 'secret')
   const { id: code } = (await host('PUT v1/groupworkouts', { workoutId: 2101 })).body
@@ -42,7 +42,7 @@ test('riders of a room are introduced to each other, with tokens that serve once
   const description = { connection: '1', type: 'offer', sdp: 'how to reach me' } as const
   demo.say({ ask: 'pass', to: 'b', description })
   await expect.poll(() => other.heard.at(-1)).toEqual({ tell: 'passed', from: 'a', description })
-  // Cut off, a rider may still be seen; started anew, the one before is gone.
+  // A rider whose connection is cut may still be seen by others. After a restart, the previous connection of the same computer is gone.
   other.socket.close()
   await vi.waitFor(() => {
     demo.say({ ask: 'pass', to: 'b', description })

@@ -8,10 +8,10 @@ import { watchSilence } from './silence'
 
 export const mediaPath = '/media'
 
-/** A description of a connection takes a few thousand characters. */
+/** Maximum message size in bytes. The description of a media connection has a few thousand. */
 const maxPayload = 64 * 1024
 
-/** Whom a token lets into which channel. */
+/** The client and the channel for which a token was issued. */
 interface Pass extends Omit<RemoteClient, 'tag'> {
   channelId: string
 }
@@ -22,7 +22,7 @@ interface Client extends Pass {
   drop(): void
 }
 
-/** The service for sound and pictures. It introduces riders to each other, who then need it no more. */
+/** The signalling service for sound and pictures. It introduces riders to each other; after that they are connected directly. */
 export class MediaChannels {
   readonly #server = new WebSocketServer({ noServer: true, maxPayload })
   readonly #passes = new Map<string, Pass>()
@@ -33,7 +33,7 @@ export class MediaChannels {
     private readonly clock: Clock = systemClock,
   ) {}
 
-  /** Answers a token that registers this client once. */
+  /** Returns a token with which this client can register once. */
   admit(pass: Pass): string {
     const token = randomUUID()
     this.#passes.set(token, pass)
@@ -44,7 +44,7 @@ export class MediaChannels {
     this.#server.handleUpgrade(request, socket, head, (connection) => this.#welcome(connection))
   }
 
-  /** Breaks all connections off. Riders still see and hear each other. */
+  /** Breaks off all connections to this service. Riders still see and hear each other, as they are connected directly. */
   drop() {
     for (const socket of this.#server.clients) socket.terminate()
   }
@@ -81,7 +81,7 @@ export class MediaChannels {
   #enter(client: Client) {
     for (const before of this.#others(client)) {
       const isSameComputer = before.userId === client.userId && before.deviceId === client.deviceId
-      // It was started again before it was missed here.
+      // The application has restarted before this service noticed the end of its previous connection.
       if (isSameComputer) this.#leave(before)
     }
     this.#clients.get(client.clientId)?.drop()
@@ -106,7 +106,7 @@ export class MediaChannels {
     for (const other of this.#others(client)) other.tell({ tell: 'left', clientId: client.clientId })
   }
 
-  /** In the same channel. */
+  /** Other clients in the same channel. */
   #others({ channelId, clientId }: Client) {
     return [...this.#clients.values()].filter((other) => other.channelId === channelId && other.clientId !== clientId)
   }

@@ -6,9 +6,10 @@ import { field, Refusal, type Resources } from './resource'
 import { firstLevels, newDocument } from './seeds/members'
 import type { Row, Store } from './store'
 
-/** Who may come in: by user name and password, or by the session that a page was given for them. */
+/** Identifies members, by user name and password or by the session of a hosted page. */
 export class Accounts {
-  // Hashing a password takes tens of milliseconds, on purpose, and clients send theirs with every request.
+  // Credentials that were verified before. Hashing a password takes tens of milliseconds on purpose, and clients send theirs with
+  // every request.
   readonly #known = new Set<string>()
 
   constructor(
@@ -16,7 +17,7 @@ export class Accounts {
     private readonly now: () => number,
   ) {}
 
-  /** Changes the member of that name, or makes one. `details` are fields of the member's document in camel case. */
+  /** Creates or changes the member with this user name. `details` are fields of the member's document in camel case. */
   save(username: string, details: object, password?: string) {
     if (password) this.store.saveAccount(username, hashed(password))
     const id = this.store.account(username)?.id
@@ -27,7 +28,7 @@ export class Accounts {
     this.store.write('member', id, document)
   }
 
-  /** The member whose credentials an Authorization header holds: user name or e-mail address, and password. */
+  /** Returns the member whose credentials are in an Authorization header: user name or e-mail address, and password. */
   fromHeader(header: string | undefined): number | undefined {
     const token = header?.match(/^Basic\s+(\S+)\s*$/i)?.[1]
     const [, name, password] =
@@ -75,7 +76,7 @@ function matches(password: string, stored: string): boolean {
   return timingSafeEqual(Buffer.from(hashed(password, salt)), Buffer.from(stored))
 }
 
-/** What a member can't say about themselves. */
+/** Fields of the profile that members can't change themselves. */
 const decidedHere = ['username', 'roles', 'connectedProviders', 'signupDate', 'hasCompletedRampTest', 'hasPlannedTraining'] as const
 const staff: string[] = [MemberRole.Admin, MemberRole.Employee]
 const changeTimes = ['updated', 'ftpUpdated', 'weightUpdated', 'dobAssertion'] as const
@@ -97,7 +98,7 @@ export function memberResources(store: Store, now: () => number): Resources {
       return store.keep('member', member, next)
     },
 
-    // What members may try early. Being an administrator is nothing to try.
+    // Roles that members may switch on to try features early. Staff roles are ignored.
     'POST v1/earlyaccess': ({ member, body }) => {
       const before = document(member)
       const wanted = Object.entries(field(body, 'roles')).filter(([role]) => !staff.includes(role))
@@ -113,14 +114,14 @@ export function memberResources(store: Store, now: () => number): Resources {
       }))
       return { connectedProviders, mustAcceptGarminDisclaimer: false, connections }
     },
-    // The list of what has been launched for this member; there is nothing yet.
+    // Announcements of new features for this member; there are none yet.
     'GET member-health/launch-surfaces': () => [],
 
     'GET v4/members/date': () => new Date(now()).toISOString(),
   }
 }
 
-/** Gives the member an FTP that the service found. */
+/** Sets an FTP that the service has estimated. */
 export function changeFtp(store: Store, member: number, now: number, ftp: number, ftpSource: number) {
   const document: Row = { ...store.one('member', member, member)!, ftp, ftpSource, ftpUpdated: new Date(now).toISOString() }
   noteFtp(store, member, document)
@@ -131,7 +132,7 @@ function noteFtp(store: Store, member: number, { ftp, ftpSource }: Row) {
   store.write('fitnessThreshold', member, { id: newNumber(), value: ftp, source: ftpSource ?? 0 })
 }
 
-/** A client's clock may be ahead. A time to come would make its profile the newest for good. */
+/** Limits a time to the present, as a client's clock may be ahead. A profile with a future time would stay the newest for good. */
 function notLater(time: string, now: number, name: string): string {
   const sent = Date.parse(time)
   if (Number.isNaN(sent)) throw new Refusal(400, `"${name}" is no date: ${time}`)

@@ -1,10 +1,10 @@
 import { randomInt } from 'node:crypto'
 import type { Row, Store } from './store'
 
-/** One row for each kind of measure, or values by the number of their kind. */
+/** Metrics as clients send them: a list of rows, or values by the number of their type. */
 type SentMetrics = { type: number; value: number; parameters?: string }[] | Record<string, number> | null | undefined
 
-/** Stores measures of an activity, planned or done, and answers their rows. `owner` names the activity as the rows do. */
+/** Stores metrics of a planned or completed activity and returns their rows. `owner` is the field with the activity's id. */
 export function saveMetrics(store: Store, collection: string, member: number, owner: Record<string, string>, sent: SentMetrics): Row[] {
   const [key, id] = Object.entries(owner)[0]!
   const stored = store.all(collection, member).filter((metric) => metric[key] === id)
@@ -16,5 +16,5 @@ export function saveMetrics(store: Store, collection: string, member: number, ow
   })
 }
 
-/** For rows that clients know by a number, which no other member's row may have: members share a computer's database. */
+/** Random number as the id of a new row. It must be unique among all members, as they share the database of a computer. */
 export const newNumber = () => randomInt(2 ** 47)

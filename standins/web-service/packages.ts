@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { Answer, Refusal, type Resources } from './resource'
 
-/** What `npm run package` made: installers for members, and updates for applications that run. */
+/** Files that `npm run package` has written: installers, and updates for installed applications. */
 export const packageResources = (folder: string): Resources =>
   Object.fromEntries(
     ['installers', 'updates'].map((kind) => [

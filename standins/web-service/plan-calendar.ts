@@ -7,7 +7,7 @@ import { blocksOf, otherSportsOf, type PlanInput, type PlanRace, weeksOf, workou
 import { pascalCase } from './resource'
 import type { Row, Store } from './store'
 
-/** What the plan builder sends: its answers, new races, and those that are on the calendar. */
+/** A plan as the plan builder sends it: the member's answers, new races, and races that are already on the calendar. */
 export interface BuiltPlan {
   input: PlanInput
   activities?: any[]
@@ -21,7 +21,7 @@ interface PlanIds {
   plannedActivityGroupId: string
 }
 
-/** Puts a plan with its events on the calendar, in place of what it had there. */
+/** Puts a plan with its races on the calendar, in place of the activities that the plan had there before. */
 export function schedulePlan(store: Store, calendar: Calendar, plan: BuiltPlan, ids: PlanIds) {
   const { activities = [], existingEvents = [], stageEvents = [], existingStageEvents = [] } = plan
   const { member } = calendar
@@ -62,7 +62,7 @@ export function schedulePlan(store: Store, calendar: Calendar, plan: BuiltPlan, 
     store.write('customPlanPhase', member, { id: newNumber(), ...details, ...ids })
   }
   const races = activities.map((event) => calendar.save(event, { customPlanId }))
-  // Those of the calendar join the plan as they are.
+  // Races that are already on the calendar join the plan unchanged.
   for (const { id } of [...existingEvents, ...existingStageEvents.flatMap(({ activities: stages }) => stages)]) {
     const stored = store.one('plannedActivity', member, id)
     if (stored) races.push(store.write('plannedActivity', member, { ...stored, customPlanId }))
@@ -87,8 +87,8 @@ export function schedulePlan(store: Store, calendar: Calendar, plan: BuiltPlan, 
 }
 
 /**
- * Races may have been moved, changed or deleted since the plan was built: those of the calendar count as they are there. New ones come with
- * the plan.
+ * Updates the races in the plan's input. Those on the calendar may have been moved, changed or deleted since the plan was built, so
+ * their current state counts. New ones are sent with the plan.
  */
 function followRaces(store: Store, member: number, { input, activities = [], stageEvents = [] }: BuiltPlan): PlanInput {
   const added = [...activities, ...stageEvents.flatMap(({ activities: stages }) => stages)].map(({ id }) => id)
@@ -113,13 +113,13 @@ interface StageRaceSent {
   [field: string]: unknown
 }
 
-/** Says on the calendar to which race its stages belong. */
+/** Adds a note to the calendar that shows to which race its stages belong. */
 export function annotateStageRace(store: Store, calendar: Calendar, { activities: _, ...data }: StageRaceSent): Row {
   const { plannedActivityGroupId, startDate, endDate, name } = data
   const days = (Date.parse(endDate) - Date.parse(startDate)) / 86_400_000 + 1
   const isKnown = (row: Row) => row.typeId === AnnotationType.StageRace && row.plannedActivityGroupId === plannedActivityGroupId
   const known = store.all('annotation', calendar.member).find(isKnown)
-  // A race is kept in the form in which it was sent, whichever form its annotation is asked for.
+  // The race is stored with capitalised keys, as clients send it, whichever case a request asks for.
   const details = { title: name, data: pascalCase(data), plannedActivityGroupId, ...(known && { id: known.id }) }
   return calendar.annotate(AnnotationType.StageRace, startDate, days, details)
 }

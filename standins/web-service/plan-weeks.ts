@@ -7,7 +7,7 @@ import { field, Refusal } from './resource'
 import { everybody, type Row, type Store } from './store'
 import { zoneWorkouts } from './zone-workouts'
 
-/** What the plan builder sends, as far as the plan depends on it here. */
+/** The answers of the plan builder that influence the plan here. */
 export interface PlanInput {
   name: string
   startDate: string
@@ -24,7 +24,7 @@ export interface PlanInput {
   defaultTrainingDays: TrainingDays
   trainingDayChanges: BlockChange<TrainingDays>[]
   useMastersPlan: boolean
-  /** The plan of the catalogue that the member chose in place of the builder's. */
+  /** Id of the catalogue plan that the member chose instead of a custom one. */
   adHocPlanId?: number | null
 }
 export interface PlanRace {
@@ -39,7 +39,7 @@ interface BlockChange<T> {
   change: T
 }
 
-/** Four weeks that follow one plan of the catalogue. */
+/** Four weeks that follow the same plan of the catalogue. */
 export interface Block {
   start: string
   weeks: number
@@ -59,14 +59,14 @@ enum Phase {
 
 const blockWeeks = 4
 const longestPlan = 52
-/** A race so many days after its end can still join a plan. */
+/** Number of days after a plan's end on which a race can still join the plan. */
 export const extension = 4 * 7
-/** The catalogue's plans for a phase, with few rides a week and with more. */
+/** Ids of the catalogue plans for a phase: first the one with few rides a week, then the one with more. */
 const plansOfPhase = { [Phase.Base1]: [101, 102], [Phase.Base2]: [101, 102], [Phase.Build]: [201, 202], [Phase.Specialty]: [201, 202] }
 const mastersPlan = 401
 const polarizedPlan = 252
 
-/** The plan that the builder's answers lead to: one block of four weeks after the other, up to the goal. */
+/** Builds the plan that follows from the member's answers: blocks of four weeks up to the goal. */
 export function blocksOf(store: Store, input: PlanInput): Block[] {
   refuseOtherTimes(input)
   const start = mondayOf(sentDay(field(input, 'startDate')))
@@ -78,7 +78,8 @@ export function blocksOf(store: Store, input: PlanInput): Block[] {
   const length = Math.min(longestPlan, Math.max(1, Math.ceil((Date.parse(goal) - Date.parse(start) + 1) / (7 * 86_400_000))))
   return Array.from({ length: Math.ceil(length / blockWeeks) }, (_, index) => {
     const blockStart = addDays(start, index * blockWeeks * 7)
-    // Clients take the last blocks for one, as they belong to the same phase.
+    // A change applies to all blocks between its first and its last day. For clients the last blocks are a single one, as they belong
+    // to the same phase.
     const isMeant = ({ start: first, end: last = first }: BlockChange<unknown>) =>
       sentDay(first) <= blockStart && blockStart <= sentDay(last)
     const changeOf = <T>(changes: BlockChange<T>[] | undefined) => changes?.find(isMeant)?.change
@@ -95,7 +96,7 @@ export function blocksOf(store: Store, input: PlanInput): Block[] {
   })
 }
 
-/** Else a client's mistake with time zones would only show where its members live. */
+/** Refuses days that aren't midnight in UTC. Otherwise a client's mistake with time zones would only show for members in some zones. */
 function refuseOtherTimes({ aEvents, bEvents, cEvents, noGoalEvents, vacations, ...changes }: PlanInput) {
   const { volumeChanges, planChanges, trainingDayChanges } = changes
   const races = [aEvents, bEvents, cEvents].flatMap((events) => events ?? []).map(({ date }) => date)
@@ -104,7 +105,7 @@ function refuseOtherTimes({ aEvents, bEvents, cEvents, noGoalEvents, vacations, 
   for (const day of [...races, ...timeOff, noGoalEvents?.end, ...blocks.flatMap(({ start, end }) => [start, end])]) if (day) sentDay(day)
 }
 
-/** Each workout gives way to the next longer one of its zone. */
+/** Replaces each workout with the next longer one of its zone. */
 function withLongerRides(store: Store, plan: Row): Row {
   const minutes = ({ duration }: Row) => Duration.fromISO(duration).as('minutes')
   const longer = (workoutId: number) => {
@@ -127,7 +128,10 @@ export const workoutsOf = ({ plan, trainingDays }: Block, week: number): { worko
       day: chosenDay(dayOfWeek, trainingDays),
     }))
 
-/** Plans for triathlons have two runs and two swims a week, in metres and minutes that grow with the week and the volume. */
+/**
+ * Other activities in a week of a triathlon plan: two runs and two swims, in metres and minutes that grow with the week and the
+ * volume.
+ */
 export function otherSportsOf({ isTriathlon, trainingDays, volume }: Block, week: number): OtherTraining[] {
   const share = (week === blockWeeks - 1 ? 0.6 : 1 + week * 0.1) * (1 + (volume - 1) * 0.25)
   const { Running, Swimming } = ActivityType
@@ -158,7 +162,7 @@ interface OtherTraining {
 
 const weekdays = ['monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday', 'sunday']
 
-/** What the plan builder shows before the plan is on the calendar. */
+/** The preview that the plan builder shows before the plan is put on the calendar. */
 export function preview(store: Store, blocks: Block[]) {
   const item = (workoutId: number, planDay: number) => {
     const { id, name, description, duration, tss, intensityFactor } = store.one('workout', everybody, workoutId)!
@@ -209,7 +213,7 @@ export function preview(store: Store, blocks: Block[]) {
   }
 }
 
-/** Rides have their duration in minutes, all else in seconds. */
+/** An entry of the preview. The duration of rides is in minutes, that of everything else in seconds. */
 const planItem = (planDay: number, workout: object) => ({
   type: PlanItemType.PlanWorkout,
   timeOfDay: null,

@@ -9,7 +9,7 @@ const activity = { duration: '00:01:30:00.000', name: 'Ride', racePriority: 0, w
 const plan = (id: string, date: string, more = {}) =>
   ask('PUT v3/plannedactivities', { ...activity, id, date: `2026-03-${date}T00:00:00.000Z`, ...more })
 
-/** What stands on the calendar: names of activities by their day of March. */
+/** Lists the planned activities as "DD name", where DD is the day of March. */
 async function planned() {
   const { body: stubs } = await ask('GET v3/plannedactivities')
   const { body } = await ask(`GET v3/plannedactivities?ids=${stubs.map(({ id }: { id: string }) => id)}`)
@@ -38,13 +38,13 @@ test('weeks are pushed, pulled, moved, copied and cleared, and races keep their 
     '19 Ride',
     '23 Ride',
   ])
-  // What was ridden stays.
+  // A completed ride stays on the calendar.
   await plan('b', '05', { workoutRecordId: 'ride' })
   expect(await weeks('clear?startDate=2026-03-05T00:00:00.000Z&endDate=2026-03-23T00:00:00.000Z', {})).toEqual(['05 Ride'])
   await ask('DELETE v3/plannedactivities?id=b')
 })
 
-test('a day is midnight in UTC; the midnight of another zone is refused', async () => {
+test('a day is sent as midnight in UTC, and the midnight of another zone is refused', async () => {
   const date = '2026-03-01T23:00:00.000Z'
   const series = { id: 's', startDate: '2026-03-02T00:00:00.000Z' }
   const requests: [string, object][] = [
@@ -57,7 +57,7 @@ test('a day is midnight in UTC; the midnight of another zone is refused', async 
   for (const [request, body] of requests) expect({ request, status: (await ask(request, body)).status }).toEqual({ request, status: 400 })
 })
 
-test('a ride takes the name and length of what it becomes', async () => {
+test("a ride takes the name and duration of the type that it's changed to", async () => {
   const inside = { workoutId: 2102, name: 'Ride' }
   await plan('a', '02', inside)
   const become = async (rideType: RideType, isPreview = false) =>
@@ -70,7 +70,7 @@ test('a ride takes the name and length of what it becomes', async () => {
   await ask('DELETE v3/plannedactivities?id=a')
 })
 
-test('a catalogue plan comes onto the calendar with its weeks and leaves it, but for days off', async () => {
+test('a catalogue plan is put on the calendar with its weeks and removed again, except for days off', async () => {
   const { body } = await ask('POST v2/plannedactivitygroups', { planId: 101, startingWeek: '2026-04-08T00:00:00.000Z', trainingDays: null })
   const [first] = body.activities
   expect(first).toMatchObject({ workoutId: 385142, date: '2026-04-07T00:00:00.000Z', plannedActivityGroupId: expect.any(String) })
@@ -83,7 +83,7 @@ test('a catalogue plan comes onto the calendar with its weeks and leaves it, but
   expect((await ask('GET v4/annotations')).body).toMatchObject([{ id: 'off' }])
 })
 
-test('a series is split where its later part changes, and days taken out of either stay out', async () => {
+test('a series is split at the day from which it changes, and removed days stay removed in both parts', async () => {
   const series = {
     id: 's',
     startDate: '2026-05-04T00:00:00.000Z',
@@ -100,11 +100,11 @@ test('a series is split where its later part changes, and days taken out of eith
   const { body } = await ask('PUT v2/calendarrecurrences/thisandfuture?originalDate=2026-05-18T00:00:00.000Z', edited)
   expect(body.updatedRecurrence).toMatchObject({ id: 's', endDate: '2026-05-17T00:00:00.000Z', excludedIndices: [1, 4] })
   expect(body.newRecurrence).toMatchObject({ startDate: '2026-05-19T00:00:00.000Z', excludedIndices: [2] })
-  // From its first day on nothing of the old series is left.
+  // If the series changes from its first day on, nothing is left of the old one.
   expect((await ask('PUT v2/calendarrecurrences/thisandfuture', series)).body.updatedRecurrence).toBeUndefined()
 })
 
-test('time zones have their offset', async () => {
+test('time zones are listed with their offset', async () => {
   const { body } = await ask('GET v1/timezones')
   expect(body).toContainEqual({
     tzdbIdentifier: 'Asia/Tokyo',

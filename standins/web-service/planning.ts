@@ -10,7 +10,7 @@ import { saveMetrics } from './metrics'
 import { type Call, field, pascalCase, Refusal, type Resources } from './resource'
 import type { Row, Store } from './store'
 
-/** The member's calendar: planned activities, how they repeat, notes and whole weeks. */
+/** The member's calendar: planned activities, series, notes, and changes of whole weeks. */
 export function planningResources(store: Store, now: () => number): Resources {
   const calendarOf = ({ member }: Pick<Call, 'member'>) => new Calendar(store, member, now)
   const existing = (collection: string, member: number, id: string | undefined) => {
@@ -18,13 +18,13 @@ export function planningResources(store: Store, now: () => number): Resources {
     if (!found) throw new Refusal(404, `There is no ${collection} "${id}"`)
     return found
   }
-  /** The latest plan that was built for the member and has this day, or ended shortly before. Applications offer to adapt it. */
+  /** The latest custom plan that includes this day, or ended at most `weeksAfter` weeks before. Applications offer to adapt it. */
   const planAround = (member: number, day: string, weeksAfter = 0): Row | undefined =>
     store
       .all('customPlan', member)
       .filter(({ adHocPlanId, start, end }) => adHocPlanId === null && day >= start && day <= addDays(end, weeksAfter * 7))
       .sort((a, b) => b.start.localeCompare(a.start))[0]
-  /** The same of deleted activities. */
+  /** Id of the custom plan to which these deleted activities belonged. */
   const planOf = (member: number, activities: Row[]): Row['id'] | null => {
     const ids = activities.map(({ customPlanId }) => customPlanId)
     return store.all('customPlan', member).find(({ adHocPlanId, id }) => adHocPlanId === null && ids.includes(id))?.id ?? null
@@ -38,7 +38,7 @@ export function planningResources(store: Store, now: () => number): Resources {
         ...body,
         id: field(body, 'id'),
         memberId: member,
-        // A stage race stands in it as clients wrote it.
+        // The data of a stage race are stored with capitalised keys, as clients send them.
         ...(body.typeId === AnnotationType.StageRace && { data: pascalCase(body.data) }),
       }),
       activities: [],
@@ -90,7 +90,7 @@ export function planningResources(store: Store, now: () => number): Resources {
     },
     'PUT v3/plannedactivities/update-next-workout-status': () => ({ activities: [] }),
 
-    // The whole series comes; it takes the place of the one with its id.
+    // Clients send the whole series, which replaces the stored one with the same id.
     'POST v2/calendarrecurrences': ({ member, body }) => store.write('calendarRecurrence', member, seriesFrom(body, member)),
     'PUT v2/calendarrecurrences/thisandfuture': ({ member, query, body }) => {
       const sent = seriesFrom(body, member)
@@ -101,7 +101,7 @@ export function planningResources(store: Store, now: () => number): Resources {
         ...sent,
         id: randomUUID(),
         startDate: sentDay(body.dataTemplate.date ?? split),
-        // Days that were taken out stay out. They are counted from the new first day.
+        // Removed days stay removed. Their indices are counted from the new first day.
         excludedIndices: old.excludedIndices.map((index: number) => index - before).filter((index: number) => index > 0),
       })
       if (split > old.startDate) {
@@ -111,7 +111,7 @@ export function planningResources(store: Store, now: () => number): Resources {
       return { newRecurrence }
     },
 
-    // Races have their date; everything else gives way.
+    // Races keep their date; all other activities are moved.
     'PUT v1/calendarscheduling/pull': (call) => {
       const { days } = call.body
       const startDate = sentDay(call.body.startDate)
@@ -153,7 +153,7 @@ export function planningResources(store: Store, now: () => number): Resources {
       const calendar = calendarOf(call)
       const activities = calendar.planned().filter(({ plannedActivityGroupId }) => plannedActivityGroupId === groupId)
       calendar.removeGroup(groupId, ({ typeId }) => timeOffAnnotations.includes(typeId))
-      // A stage race leaves a plan behind; a plan goes with its group.
+      // Returns the plan to which a deleted stage race belonged, as that plan stays. A plan's own group takes the plan along.
       return { customPlanId: planOf(call.member, activities) }
     },
 
@@ -173,7 +173,7 @@ export function planningResources(store: Store, now: () => number): Resources {
   }
 }
 
-/** A series as clients send it. */
+/** Reads a series as clients send it. */
 const seriesFrom = (body: any, memberId: number) => ({
   ...body,
   id: field(body, 'id'),
@@ -182,20 +182,23 @@ const seriesFrom = (body: any, memberId: number) => ({
   endDate: body.endDate && sentDay(body.endDate),
 })
 
-/** The place of a day in its series. */
+/** Index of a day in its series. */
 function indexOf(series: Row, day: string): number {
   const date = new Date(day)
   return occurrencesOf(seriesDays({ ...series, excludedIndices: [] }), date, date, date)[0]?.index ?? 0
 }
 
-/** What the days of a stored series follow from. */
+/** Fields of a stored series from which its days are computed. */
 export function seriesDays(series: Row): SeriesDays {
   const time = (text: string) => DateTime.fromISO(text, { zone: 'utc' })
   const days = { ...series, startDate: time(series.startDate), endDate: series.endDate && time(series.endDate) }
   return days as unknown as SeriesDays
 }
 
-/** Without a workout a ride goes by what it is. The workout comes back with its name, in its version for outside or inside. */
+/**
+ * Changes the type of a ride. Without a workout, only the type gives it a name. The workout returns with its own name, in its version
+ * for outside or inside.
+ */
 function withRideType(store: Store, activity: Row, rideType: RideType): Row {
   const open = openRides[rideType]
   if (open) return { ...activity, ...open }

@@ -14,7 +14,7 @@ const input = {
   defaultVolume: 1,
   volumeChanges: [{ start: '2026-03-30T00:00:00.000Z', end: '2026-04-06T00:00:00.000Z', change: 2 }],
   planChanges: [],
-  // What the plan has on Tuesday is ridden on Monday.
+  // The plan's Tuesday workout is ridden on Monday.
   defaultTrainingDays: [[{ day: 1 }], [], [], [{ day: 3 }], [], [{ day: 5 }], []],
   trainingDayChanges: [],
 }
@@ -38,7 +38,7 @@ const stageEvents = [
   },
 ]
 
-test('a plan is previewed, put on the calendar, found again, renamed and removed', async () => {
+test('a plan is previewed, put on the calendar, loaded again, renamed and removed', async () => {
   const { body: preview } = await ask('POST v2/planbuilder/preview', input)
   expect(
     preview.weeks.map(({ planId, weekOf, template, isRecoveryWeek }: any) => [
@@ -78,7 +78,7 @@ test('a plan is previewed, put on the calendar, found again, renamed and removed
   expect((await ask('GET v3/plannedactivities')).body.map(({ id }: { id: string }) => id)).toEqual(['race', 'stage'])
 })
 
-test('a plan that is applied again follows its races, and takes those along that are on the calendar', async () => {
+test('a plan that is saved again follows its races and includes those that are already on the calendar', async () => {
   const aEvents = [{ id: 'race', date: race.date }]
   const { customPlanId } = (await ask('POST v2/planbuilder/custom-plan/', { input: { ...input, aEvents }, activities: [race] })).body
   const later = { ...race, date: '2026-04-19T00:00:00.000Z' }
@@ -94,13 +94,13 @@ test('a plan that is applied again follows its races, and takes those along that
   for (const group of [plannedActivityGroupId, 'tour']) await ask(`DELETE v2/plannedactivitygroups?groupId=${group}`)
 })
 
-test('what happens to races and days of a plan names the plan', async () => {
+test('a change that affects a plan returns the id of the plan', async () => {
   const { customPlanId } = (await ask('POST v2/planbuilder/custom-plan/', { input, activities: [race], stageEvents })).body
   const plan = async (id: string, date: string, racePriority: number) =>
     (await ask('PUT v3/plannedactivities', { ...race, id, date: `2026-${date}T00:00:00.000Z`, racePriority })).body
   expect(await plan('ride', '04-10', 0)).toMatchObject({ customPlanId: null, canAddToCustomPlan: false })
   expect(await plan('new', '04-10', 2)).toMatchObject({ customPlanId, canAddToCustomPlan: true, wouldExtendPlan: false })
-  // Nothing that a plan depends on has changed.
+  // Saving a race again with the same date and priority changes nothing for the plan, and neither does a race long after its end.
   expect(await plan('new', '04-10', 2)).toMatchObject({ customPlanId: null, canAddToCustomPlan: false })
   expect(await plan('new', '05-11', 2)).toMatchObject({ customPlanId: null, canAddToCustomPlan: false })
   expect(await plan('new', '04-20', 2)).toMatchObject({ customPlanId, canAddToCustomPlan: true, wouldExtendPlan: true })
@@ -120,7 +120,7 @@ test('what happens to races and days of a plan names the plan', async () => {
 
 const show = async (ids: string[]) => (await ask(`GET v3/plannedactivities?ids=${ids}`)).body
 
-test('a scene proposes an easier ride, a rest day and one ride less, once', async () => {
+test('a scene proposes an easier ride, a rest day and the removal of a ride, each only once', async () => {
   const { body: saved } = await ask('POST v2/planbuilder/custom-plan/', { input })
   const status = async () => (await ask('GET v1/customplans/adapt/status')).body
   expect(await status()).toMatchObject({ adaptationType: 0, pendingActivities: [] })
@@ -151,7 +151,7 @@ test('a scene proposes an easier ride, a rest day and one ride less, once', asyn
   expect((await status()).pendingActivities).toEqual([])
 })
 
-test('the next ride is hidden until another one is revealed, or another one is proposed for it', async () => {
+test('the next ride is hidden until another workout is revealed, or gets another workout as a proposal', async () => {
   const better = async () => (await ask('GET v1/customplans/adapt/new-status')).body
   expect(await better()).toBeNull()
   running().set({ scene: 'reveal-workout' })
@@ -175,7 +175,7 @@ test('the next ride is hidden until another one is revealed, or another one is p
   running().set({ scene: null })
 })
 
-test("a plan of the catalogue is among the member's own, and can be moved to other days", async () => {
+test("a catalogue plan is listed among the member's own plans, and can be moved to other days", async () => {
   const { body: added } = await ask('POST v2/plannedactivitygroups', { planId: 201, startingWeek: '2026-06-01T00:00:00.000Z' })
   const { plannedActivityGroupId, customPlanId } = added.activities[0]
   const { body: plans } = await ask('GET v1/customplans/current', undefined, { 'GlimmerFenn-JsonFormat': 'default' })
@@ -204,7 +204,7 @@ test("a plan of the catalogue is among the member's own, and can be moved to oth
   expect((await ask('GET v2/planbuilder/ad-hoc-plan?plannedActivityGroupId=other')).status).toBe(404)
 })
 
-test('more volume means more and longer rides, triathletes also run and swim, and each block has two plans to choose from', async () => {
+test('a higher volume means more and longer rides, triathletes also run and swim, and each block offers two plans', async () => {
   const minutesOf = async (change: object) => {
     const { body } = await ask('POST v2/planbuilder/preview', { ...input, volumeChanges: [], ...change })
     const days = Object.values(body.weeks[0].week).filter(Array.isArray)
@@ -224,7 +224,7 @@ test('more volume means more and longer rides, triathletes also run and swim, an
   expect([few!.others, (await minutesOf({ discipline: 7 })).others]).toEqual([[], [2400, 3000, 2400, 3000]])
 })
 
-test('a change goes for all blocks from its first day to its last', async () => {
+test('a change applies to all blocks from its first day to its last', async () => {
   const plansWith = async (start: string, end: string) => {
     const volumeChanges = [{ start: `2026-${start}T00:00:00.000Z`, end: `2026-${end}T00:00:00.000Z`, change: 2 }]
     const { body } = await ask('POST v2/planbuilder/preview', { ...input, aEvents: [{ date: '2026-05-17T00:00:00.000Z' }], volumeChanges })
@@ -234,7 +234,7 @@ test('a change goes for all blocks from its first day to its last', async () => 
   expect(await plansWith('03-30', '04-20')).toEqual([101, 102, 201])
 })
 
-test('days of another time zone are refused in all that a plan is built from', async () => {
+test("days in another time zone than UTC are refused in every part of a plan's input", async () => {
   const evening = '2026-04-12T22:00:00.000Z'
   const wrong = [
     { startDate: evening },

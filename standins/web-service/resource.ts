@@ -1,28 +1,28 @@
-/** One request, as the resource that answers it sees it. */
+/** A request as its resource gets it. */
 export interface Call {
-  /** Whose credentials came with it. */
+  /** Id of the member who sent the request. */
   readonly member: number
-  /** What stands in the path in place of "{name}", by name. */
+  /** Values of the path's placeholders by name: `path.id` for a path with "{id}". */
   readonly path: Readonly<Record<string, string>>
   readonly query: Readonly<Record<string, string>>
-  /** JSON with its keys in camel case, however they were sent; other content as bytes. */
+  /** JSON with its keys in camel case, whatever their case in the request; other content as bytes. */
   readonly body: any
   readonly headers: Readonly<Record<string, string | string[] | undefined>>
 }
 
 export type Resource = (call: Call) => unknown
 
-/** Resources by method and path, such as "GET v4/workouts/{locale}". What they return is sent as JSON. */
+/** Resources by method and path, such as "GET v4/workouts/{locale}". Their return values are sent as JSON. */
 export type Resources = Record<string, Resource>
 
-/** For an answer that isn't just JSON with status 200. */
+/** An answer with another status, other headers or another content than JSON. */
 export class Answer {
   constructor(
     readonly body?: unknown,
     readonly options: {
       status?: number
       headers?: Record<string, string>
-      /** Keys go out as they are here, whichever form the request asked for: some readers never ask. */
+      /** Keeps the keys as they are, in whichever case the request asked for them: some clients always expect these. */
       asWritten?: boolean
     } = {},
   ) {}
@@ -30,7 +30,7 @@ export class Answer {
 
 export const asWritten = (body: unknown) => new Answer(body, { asWritten: true })
 
-/** Tells the client what was wrong with its request. */
+/** An error with a status that tells the client what was wrong with its request. */
 export class Refusal extends Error {
   constructor(
     readonly status: number,
@@ -40,14 +40,17 @@ export class Refusal extends Error {
   }
 }
 
-/** The value of a field that a body must have. */
+/** Returns the value of a required field of a request's body. */
 export function field(body: any, name: string): any {
   const value = body?.[name]
   if (value === undefined || value === null) throw new Refusal(400, `The body lacks "${name}"`)
   return value
 }
 
-/** Finds the resource of a request. Written-out paths win over those with a "{name}"; "{name…}" takes all that follows. */
+/**
+ * Finds the resource for a request. Literal paths take precedence over those with placeholders; "{name…}" matches the rest of the
+ * path.
+ */
 export function resourceFinder(resources: Resources) {
   const routes = Object.entries(resources)
     .map(([route, resource]) => {
@@ -62,7 +65,7 @@ export function resourceFinder(resources: Resources) {
   }
 }
 
-/** Unlike URLSearchParams it keeps a plus sign: clients send times with their offset unescaped. */
+/** Parses a query. Unlike URLSearchParams it keeps plus signs, as clients send times with their offset unescaped. */
 export function readQuery(text: string): Record<string, string> {
   const pairs = text.split('&').filter(Boolean)
   return Object.fromEntries(

@@ -14,13 +14,15 @@ export interface Judgement {
   isCutShort: boolean
 }
 
-/** What applications send of a ride: the course and each second of it. */
+/** The data of a ride that applications send: the course and each second. */
 interface RidePackage {
   workoutFilePoints?: { t: number }[]
   dataList?: { watts: number | null; targetData: number | null }[]
 }
 
-/** A ride goes as well as its power follows the target. Who stops before the last tenth of the course has cut it short. */
+/**
+ * Rates a ride by how closely its power followed the target. A ride that ends before the last tenth of the course counts as cut short.
+ */
 export function judge({ workoutFilePoints = [], dataList = [] }: RidePackage, hasEnded: boolean): Judgement {
   const sum = (name: 'watts' | 'targetData') => dataList.reduce((total, second) => total + (second[name] ?? 0), 0)
   const target = sum('targetData')
@@ -29,14 +31,14 @@ export function judge({ workoutFilePoints = [], dataList = [] }: RidePackage, ha
   return { type, isCutShort: hasEnded && dataList.length < 0.9 * (workoutFilePoints.at(-1)?.t ?? 0) }
 }
 
-/** By how it went: which part of the levels within reach a ride can bring. */
+/** Share of the possible gain in levels that a ride brings, by its outcome. */
 const worth: Partial<Record<Outcome, number>> = { [Outcome.SuperPass]: 1.2, [Outcome.Pass]: 1, [Outcome.Struggle]: 0.5, [Outcome.Fail]: 0 }
-/** Levels that one ride can bring, however hard its workout was. */
+/** Maximum gain in levels from one ride, however hard its workout was. */
 const highestGain = 1
-/** By how hard it felt, from easy to maximum. */
+/** Share of the gain by perceived effort, from easy to maximum. */
 const ease = [1, 0.9, 0.75, 0.4, 0.2]
 
-/** The survey after a ride, and what each answer makes of the member's levels. */
+/** The survey after a ride, with the levels that each answer would bring. */
 function surveyAfter(store: Store, member: number, workout: Row | undefined, { type, isCutShort }: Judgement) {
   const zones = firstLevels.map(({ id }) => id)
   const levels = new Map(store.all('progressionLevel', member).map(({ id, progressionLevel }) => [id, progressionLevel]))
@@ -48,7 +50,10 @@ function surveyAfter(store: Store, member: number, workout: Row | undefined, { t
       return { id, value: roundTo(Math.min(10, value(levels.get(id) ?? 1, distance)), 2) }
     })
   return surveyOptions.map((option, effort) => {
-    /** A ride lifts the level of its zone towards that of its workout, and those beside it a little. */
+    /**
+     * Possible gain in a zone. A ride raises the level of its own zone towards the level of its workout, and the levels of the
+     * neighbouring zones a little.
+     */
     const reach = (level: number, distance: number) => [clamp(workout?.progressionLevel - level, 0.5, highestGain), 0.2][distance] ?? 0
     return {
       ...option,
@@ -64,7 +69,7 @@ export function classify(store: Store, member: number, id: Row['id'], workout: R
   return store.write('classification', member, { id, workoutRecordId: id, ...judgement, ...model, surveyElements })
 }
 
-/** A ride that no application has had classified is judged when somebody asks. */
+/** The survey of a ride. If no application has asked for a rating of the ride, it's rated now. */
 export function surveyOf(store: Store, member: number, { id, workoutId, data }: Row): ReturnType<typeof surveyAfter> {
   const classification = store.one('classification', member, id)
   if (classification) return classification.surveyElements
@@ -73,7 +78,7 @@ export function surveyOf(store: Store, member: number, { id, workoutId, data }: 
   return classify(store, member, id, store.one('workout', everybody, workoutId ?? 0), judgement).surveyElements
 }
 
-/** The levels that the member's answer has promised. Answer and ride may arrive in either order, and an answer may be changed. */
+/** Stores the levels that the member's answer has promised. Answer and ride may arrive in either order, and the answer may change. */
 export function storeLevels(store: Store, member: number, rideId: Row['id']) {
   const ride = store.one('ride', member, rideId)
   const answer = store.one('surveyResponse', member, rideId)
@@ -91,7 +96,7 @@ interface LevelEntry {
   date: string
 }
 
-/** A level is that of the latest entry in its history. A ride has one entry in each zone. */
+/** Adds an entry to the history of levels. The current level is that of the latest entry. A ride has one entry in each zone. */
 export function changeLevel(store: Store, member: number, entry: LevelEntry, reason: Reason) {
   const { progressionId, workoutRecordId, date } = entry
   const inZone = store.all('progressionLevelHistory', member).filter((other) => other.progressionId === progressionId)

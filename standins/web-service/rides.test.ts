@@ -9,7 +9,7 @@ afterAll(() => {
   for (const socket of sockets) socket.terminate()
 })
 
-/** Joins the hub like an application: a list of all that arrives, without pings. */
+/** Connects to the hub like an application. Returns a list that collects all messages except pings. */
 async function listen(as = ask) {
   const { url, accessToken } = (await as('POST v1/signalr/negotiate')).body
   const socket = new WebSocket(`${url}?access_token=${accessToken}`)
@@ -65,7 +65,7 @@ const upload = {
 }
 const asSent = { 'GlimmerFenn-JsonFormat': 'default' }
 
-test('a ride is uploaded, processed, given back as record and activity, edited and deleted', async () => {
+test('a ride is uploaded, processed, returned as a record and as an activity, edited and deleted', async () => {
   const received = await listen()
   const { body: answer } = await ask('PUT v4/workoutrecords', upload, asSent)
   expect(answer).toMatchObject({ Id: guid, Tss: 150 })
@@ -103,7 +103,7 @@ test('a ride is uploaded, processed, given back as record and activity, edited a
     arguments: [expect.objectContaining({ name: 'ActivityProcessingComplete', owner: '1001', params: { id: 42, guid, stage: 0 } })],
   })
 
-  // At half the FTP the same power counts four times.
+  // At half the FTP, the same power gives four times the stress score.
   const { body: edited } = await ask('POST v4/workoutrecords', { id: guid, memberId: 1001, ftp: 125, notes: 'Hot' })
   expect(edited).toEqual({ updated: expect.any(String), tss: 400 })
   expect((await ask(`GET v1/activities/${guid}`)).body).toMatchObject({ notes: 'Hot', ftp: 125, data: { workoutDataPoints: [{ t: 1 }] } })
@@ -111,12 +111,12 @@ test('a ride is uploaded, processed, given back as record and activity, edited a
   expect((await ask(`DELETE v4/workoutrecords?id=${guid}`)).status).toBe(204)
   expect((await ask(`DELETE v1/activities/${guid}`)).status).toBe(204)
   expect({ status: await status(), body: (await ask('GET v4/workoutrecords')).body }).toEqual({ status: 2, body: [] })
-  // The same upload again is an echo from before the deletion.
+  // The same upload after the deletion is a late repetition, so it's ignored.
   await ask('PUT v4/workoutrecords', upload, asSent)
   expect(await status()).toBe(2)
 })
 
-test('hub messages reach the connections of their member only', async () => {
+test('hub messages reach only the connections of their member', async () => {
   running().member('other', {}, 'secret')
   const own = await listen()
   const others = await listen(clientOf(running(), 'other', 'secret'))
@@ -132,7 +132,7 @@ test('hub messages reach the connections of their member only', async () => {
   expect(others).toEqual([{}])
 })
 
-test('the hub lets nobody in without a token, and drops all when offline', async () => {
+test('the hub refuses connections without a token, and drops all connections when offline', async () => {
   const refused = new WebSocket(`${running().url.replace('http', 'ws')}/v1/signalr/hub?access_token=guessed`)
   const [error] = await once(refused, 'error')
   expect(error.message).toContain('401')

@@ -14,17 +14,17 @@ enum RideStatus {
   Deleted,
 }
 
-/** How long the service seems to work on an uploaded ride. */
+/** Milliseconds for which the service pretends to process an uploaded ride. */
 const processingTime = 1000
 
-/** A ride is stored once and shown in two forms: as its record and, beside other sports, as an activity. */
+/** Stores rides. A ride is stored once and returned in two forms: as a record, and as an activity like those of other sports. */
 export class Rides {
   readonly #processing = new Map<string, NodeJS.Timeout>()
 
   constructor(
     private readonly store: Store,
     private readonly switches: () => Switches,
-    /** Sends the member a message. */
+    /** Sends a message to the member's applications and pages. */
     private readonly announce: (member: number, name: WebMessageName, params: object) => void,
   ) {}
 
@@ -46,7 +46,7 @@ export class Rides {
       'GET v4/workoutrecords/{id}/status': ({ member, path }) => asWritten({ status: this.#status(member, path.id!) }),
 
       'GET v1/activities': rowsOf(store, switches, ['ride', 'activity'], asActivity),
-      // Of other sports than cycling this tells what stands in their file.
+      // For other sports than cycling this returns the content of the recorded file.
       'GET v1/activities/{id}': ({ member, path }) => {
         const found = this.#existing(member, path.id!)
         return found.file ?? asActivity(found)
@@ -107,10 +107,10 @@ export class Rides {
   }
 }
 
-/** Applications know a ride by its id, hosted pages by a number. */
+/** Message about a ride. It has the ride's id for applications, and a number for hosted pages. */
 const rideMessage = (guid: string, stage: ActivityProcessingStage) => ({ id: Number.parseInt(guid.slice(0, 8), 16), guid, stage })
 
-/** From what is uploaded to what is given back: the same figures under other names. */
+/** Converts an uploaded ride to the form in which it's returned, where the same values have other names. */
 function rideOf({ package: uploaded, ...body }: any, before?: Row) {
   const data = uploaded && {
     workoutFilePoints: uploaded.workoutFilePoints,
@@ -154,7 +154,7 @@ function asActivity({
   return { externalName: null, externalSource: null, isExternal: false, weight: null, ...ride, type: activityType ?? ride.type }
 }
 
-/** The stress score that a ride has after an edit: the member's own figure, or that of its power at its FTP. */
+/** Updates the stress score of an edited ride: the member may enter it, or it follows from power and FTP. */
 function withStress(ride: Row): Row {
   const { stressEstimateType, stressEstimateValue, normalizedPower, ftp, tss } = ride
   const hours = (ride.activeDuration ?? ride.duration) / 3600

@@ -10,7 +10,7 @@ import { Guest } from '../riders/guest'
 import { serviceForTests } from './test-client'
 
 const { running, ask } = serviceForTests()
-/** Only the pause before a lost connection is tried again is shortened. */
+/** The clock shortens only the pause of 5 s before a lost connection is tried again. */
 const clock = { ...systemClock, after: (time: number, work: () => void) => systemClock.after(time === 5000 ? 100 : time, work) }
 const started: Rider[] = []
 
@@ -24,7 +24,7 @@ class Rider extends Guest {
     started.push(this)
   }
 
-  /** Whom this rider sees. */
+  /** Names of the riders whom this rider sees. */
   get others() {
     return this.group.photonClient?.riders.all.map(({ username }) => username).sort()
   }
@@ -37,7 +37,7 @@ const roomFor = (roomId: string): GroupRoomInfo => ({
   creator: { id: 1, isAdmin: false, username: 'ada' },
 })
 
-/** The first is the host. */
+/** Lets these riders start a ride together. The first one is the host. */
 async function rideTogether(roomId: string, ...names: string[]) {
   const riders = names.map((name) => new Rider(name))
   for (const rider of riders) expect(await rider.join(roomFor(roomId))).toMatchObject({ successful: true, roomName: roomId })
@@ -65,7 +65,7 @@ test.each([
   await expect.poll(() => cem.stage).toBe(PlayerStage.Paused)
 })
 
-test('who is cut off rides on alone, comes back to the same card, and follows the host again', async () => {
+test('a rider who is cut off rides on alone, returns to the same card, and follows the host again', async () => {
   const [ada, ben, cem] = await rideTogether('RETURN', 'ada', 'ben', 'cem')
   const card = ada.group.photonClient!.riders.get('ben-computer of ben')!
   const number = ben.group.photonClient!.actorNr
@@ -76,7 +76,7 @@ test('who is cut off rides on alone, comes back to the same card, and follows th
     await expect.poll(() => ben.group.isMaster).toBe(true)
     ben.press(PlayerStage.Paused)
     expect([ben.stage, ada.stage]).toEqual([PlayerStage.Paused, PlayerStage.Running])
-    // Who leaves meanwhile isn't there any more afterwards.
+    // A rider who leaves while another one is cut off is no longer in the room when that one returns.
     cem.group.requestLeaveWorkout()
     await expect.poll(() => ada.others).toEqual(['ben'])
     expect(ben.others).toEqual(['ada', 'cem'])
@@ -92,7 +92,7 @@ test('who is cut off rides on alone, comes back to the same card, and follows th
   }).toEqual({ isSuspendedFromPhoton: false, actorNr: number, isMaster: false })
 })
 
-test('who is cut off leads their own ride once its countdown has begun', async () => {
+test('a rider who is cut off leads their own ride once its countdown has begun', async () => {
   const ada = new Rider('ada')
   const ben = new Rider('ben')
   for (const rider of [ada, ben]) await rider.join(roomFor('COUNTING'))
@@ -104,7 +104,7 @@ test('who is cut off leads their own ride once its countdown has begun', async (
   expect(ben.group.isMaster).toBe(true)
 })
 
-test('without a network all ride on, and find each other again afterwards', async () => {
+test('without a network all riders ride on, and they find each other again afterwards', async () => {
   const riders = await rideTogether('OFFLINE', 'ada', 'ben', 'cem')
   const setOnline = (isOnline: boolean) => {
     running().set({ offline: !isOnline })
@@ -132,7 +132,7 @@ test('without a network all ride on, and find each other again afterwards', asyn
   ])
 })
 
-test('an application that was killed and started again finds its seat, and where the ride is', async () => {
+test('an application that was killed and restarted gets its seat back, and continues where the ride is', async () => {
   const [ada, ben] = await rideTogether('KILLED', 'ada', 'ben')
   running().set({ blocked: 'name' })
   await ask('POST standin/rooms', { username: 'ben' })
@@ -147,7 +147,7 @@ test('an application that was killed and started again finds its seat, and where
   expect(ada.group.riders).toBe(1)
 })
 
-test('who signs in at a computer that was cut off a moment ago takes its seat under their own name', async () => {
+test('another member who signs in at a computer that was just cut off takes over its seat under their own name', async () => {
   const [ada, ben] = await rideTogether('SHARED', 'ada', 'ben')
   running().set({ blocked: 'name' })
   await ask('POST standin/rooms', { username: 'ben' })
@@ -159,7 +159,7 @@ test('who signs in at a computer that was cut off a moment ago takes its seat un
   expect(cem.group.photonClient!.actorNr).toBe(2)
 })
 
-test('of two who open a room at once, one creates it and the other joins; both are on its list', async () => {
+test('when two riders open a room at the same time, one creates it and the other joins; both are on its list', async () => {
   const riders = [new Rider('ben'), new Rider('ada')]
   const results = await Promise.all(riders.map((rider) => rider.join(roomFor('ATONCE'))))
   expect(results.map(({ successful }) => successful)).toEqual([true, true])
@@ -171,7 +171,7 @@ test('of two who open a room at once, one creates it and the other joins; both a
   ])
 })
 
-test('administrators see who rides where, and how far they are', async () => {
+test('administrators see who rides in which room, and how far they are', async () => {
   const [ada] = await rideTogether('LISTED', 'ada', 'ben', 'cem')
   await rideTogether('SMALL', 'dan', 'eve')
   ada.tick = 12
@@ -201,14 +201,14 @@ test('administrators see who rides where, and how far they are', async () => {
   }
 })
 
-test("a name that is no text can't spoil the cards of the others", async () => {
+test("a name that isn't text can't damage the cards of other riders", async () => {
   const ada = new Rider('ada')
   const stranger = new Rider({ first: 'Eve' } as unknown as string)
   for (const rider of [ada, stranger]) await rider.join(roomFor('STRANGER'))
   await expect.poll(() => ada.others).toEqual([''])
 })
 
-test('the host mutes one rider and removes another, and nobody else could', async () => {
+test('only the host can mute and remove riders', async () => {
   const [ada, ben, cem] = await rideTogether('MUTING', 'ada', 'ben', 'cem')
   const removed = vi.fn()
   runInAction(() => {
@@ -219,7 +219,7 @@ test('the host mutes one rider and removes another, and nobody else could', asyn
   ben.group.disableAudioChanged(numberOfCem, 3)
   ada.group.disableAudioChanged(numberOfBen, 2)
   await expect.poll(() => [ben.microphone.isOn, ben.webcam.isOn, ben.group.hostDisabledAudio]).toEqual([false, true, true])
-  // The others see it on the card.
+  // The other riders see the muted microphone on the rider's card.
   await expect.poll(() => ada.group.photonClient!.getRiderByActorNr(numberOfBen)?.isMicrophoneOn).toBe(false)
   ada.group.removeAthlete(numberOfCem, 3)
   expect(ada.others).toEqual(['ben'])
@@ -231,7 +231,7 @@ test('the host mutes one rider and removes another, and nobody else could', asyn
   ])
 })
 
-test('a blocked network is told from a room that is full', async () => {
+test('a blocked network is reported differently from a full room', async () => {
   const riders = Array.from({ length: 12 }, (_, at) => new Rider(`rider ${at}`))
   const results = []
   for (const rider of riders) results.push(await rider.join(roomFor('TWELVE')))

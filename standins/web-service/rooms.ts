@@ -17,29 +17,32 @@ import {
 } from '../../src/groupride/room-service/protocol'
 import { watchSilence } from './silence'
 
-/** An event has the size of a few lines. */
+/** Maximum message size in bytes. An event needs a few lines of text. */
 const maxPayload = 64 * 1024
-/** A host's state is among the properties that the list shows, and changes every second. */
+/**
+ * Minimum time in milliseconds between two updates of the list of rooms. The list contains the host's state, which changes every
+ * second.
+ */
 const listPause = 1000
 
 interface Client {
   visitor: Visitor
   tell(message: ServiceMessage): void
-  /** As a lost network does. */
+  /** Breaks off the connection, as a lost network does. */
   drop(): void
 }
 
 interface Seat extends ActorRecord {
   userId: string
   groups: Set<number> | 'all'
-  /** Absent while the rider is cut off. */
+  /** Undefined while the rider is cut off. */
   client: Client | undefined
   giveUp: () => void
 }
 
 export const stationAt = (path: string) => (Object.keys(stations) as Station[]).find((station) => path === `/rooms/${station}`)
 
-/** The room service: rooms in which the riders of a workout hear of each other. All of a room reaches everyone in one order. */
+/** The room service: in its rooms, riders of a workout exchange messages. All riders of a room get its messages in the same order. */
 export class Rooms {
   readonly #server = new WebSocketServer({ noServer: true, maxPayload })
   readonly #rooms = new Map<string, MeetingRoom>()
@@ -61,14 +64,14 @@ export class Rooms {
     this.#server.handleUpgrade(request, socket, head, (connection) => this.#welcome(connection, station, visitor))
   }
 
-  /** Breaks off the connections of riders of this name, and answers how many. They may come back. */
+  /** Breaks off the connections of riders with this name, who may reconnect. Returns the number of connections. */
   cutOff(name: string): number {
     const cut = [...this.#rooms.values()].flatMap(({ seats }) => seats).filter((seat) => seat.name === name && seat.client)
     for (const { client } of cut) client!.drop()
     return cut.length
   }
 
-  /** Breaks all connections off. */
+  /** Breaks off all connections. */
   drop() {
     for (const socket of this.#server.clients) socket.terminate()
   }
@@ -113,7 +116,7 @@ export class Rooms {
     client.tell({ tell: 'rooms', rooms: this.#listFor(client) })
   }
 
-  /** The room to enter, or why it can't be. */
+  /** The room that a rider asks to enter, or a message with the reason why that isn't possible. */
   #find(request: JoinRequest, visitor: Visitor): MeetingRoom | ServiceMessage {
     const refused = (code: number, message: string): ServiceMessage => ({ tell: 'refused', code, message })
     const key = keyOf(visitor, request.room)
@@ -140,7 +143,7 @@ const keyOf = ({ application, version, region }: Visitor, room: string) => JSON.
 class MeetingRoom {
   readonly seats: Seat[] = []
   #lastNumber = 0
-  /** The first rider, until that one has gone; 0 while nobody is there. */
+  /** Number of the rider who leads the room: the first one until they leave. It's 0 while no rider is connected. */
   #master = 0
   readonly #properties: Properties
   #stopWaiting = () => {}
@@ -190,7 +193,7 @@ class MeetingRoom {
     this.changed()
   }
 
-  /** Cut off: the seat waits. */
+  /** Marks a rider as cut off and keeps the seat for some time. */
   suspend(client: Client) {
     const seat = this.#seatOf(client)
     if (!seat) return
@@ -224,7 +227,7 @@ class MeetingRoom {
         return this.#tell({ tell: 'actor-properties', actorNr, properties: message.properties }, seat)
       case 'room-properties':
         Object.assign(this.#properties, message.properties)
-        // The sender, too: where two write at once, all must end with the same.
+        // The sender gets the change, too: if two riders write at the same time, all must end with the same value.
         this.#tell({ tell: 'room-properties', properties: message.properties })
         return this.changed()
       case 'groups': {

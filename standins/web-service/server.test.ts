@@ -19,7 +19,7 @@ afterEach(async () => {
   running.clear()
 })
 
-test('only the right user name and password open the API', async () => {
+test('the API needs the right user name and password', async () => {
   const { service } = await start()
   service.member('José', {}, 'ümlaut:£')
   for (const [username, password] of [
@@ -43,7 +43,7 @@ test('only the right user name and password open the API', async () => {
   expect((await fetch(`${service.url}/v4/members`)).status).toBe(401)
 })
 
-test('a member changes their profile, but neither their roles nor the future', async () => {
+test('members can change their profile, but not their roles, and not with a time in the future', async () => {
   const time = Date.parse('2026-03-04T06:00:00Z')
   const { ask } = await start({ now: () => time })
   const { body: member } = await ask('GET v4/members')
@@ -65,7 +65,7 @@ test('a member changes their profile, but neither their roles nor the future', a
   expect((await ask('PUT v4/members', { ...sent, id: member.id + 1 })).status).toBe(403)
 })
 
-test('members see the catalogue and their own rows only', async () => {
+test('members see only the catalogue and their own rows', async () => {
   const { service, ask } = await start()
   service.member('other', {}, 'secret')
   const asOther = clientOf(service, 'other', 'secret')
@@ -81,18 +81,18 @@ test('members see the catalogue and their own rows only', async () => {
   expect((await asOther('GET v2/workoutfavorites')).body).toEqual([])
 })
 
-test('answers are in the form that the request asks for', async () => {
+test('answers have the key case that the request asks for', async () => {
   const { service, ask } = await start()
   const { body: asked } = await ask('GET v4/workouts?ids=1270', undefined, { 'GlimmerFenn-JsonFormat': 'default' })
   expect(asked).toMatchObject([{ Id: 1270, MemberId: 1, Data: expect.stringMatching(/^\[COURSE/) }])
   expect((await ask('GET v4/workouts/de?ids=1270')).body).toMatchObject([{ id: 1270, goalDescription: expect.stringMatching(/^\[de\]/) }])
-  // Read in camel case without being asked for it.
+  // Clients expect camel case in this answer without asking for it.
   const negotiated = await fetch(`${service.url}/v1/signalr/negotiate`, { method: 'POST', headers: { authorization: basic } })
   expect(await negotiated.json()).toEqual({ url: expect.stringMatching(/^ws:/), accessToken: expect.any(String) })
 })
 const basic = `Basic ${btoa('demo:ride-on')}`
 
-test('each change makes a row at least a second newer', async () => {
+test('each change makes a row at least one second newer', async () => {
   const { ask } = await start({ now: () => Date.parse('2026-03-04T06:00:00.400Z') })
   const put = async (value: number) =>
     (await ask('PUT v1/membersettings', { id: 'dismissSurvey', value, updated: `2026-03-04T05:00:0${value}Z` })).body.updated
@@ -103,7 +103,7 @@ test('each change makes a row at least a second newer', async () => {
   ])
 })
 
-test('a request that comes again is answered as before and undoes nothing', async () => {
+test('a repeated request gets the first answer again and undoes nothing', async () => {
   const { service, ask } = await start()
   const first = { id: 'dismissSurvey', value: 'first', updated: '2026-03-04T06:00:00.000Z' }
   service.set({ lose: { path: 'v1/membersettings', times: 1 } })
@@ -115,7 +115,7 @@ test('a request that comes again is answered as before and undoes nothing', asyn
   expect((await ask('GET v1/membersettings?ids=dismissSurvey')).body).toMatchObject([{ value: 'second' }])
 })
 
-test('a restart forgets nothing, and closing leaves only the database', async () => {
+test('data survive a restart, and closing leaves no file but the database', async () => {
   const data = mkdtempSync(join(tmpdir(), 'web-service-'))
   try {
     const before = await start({ data, rides: { count: 2, minutes: 1 } })
@@ -133,7 +133,7 @@ test('a restart forgets nothing, and closing leaves only the database', async ()
   }
 })
 
-test('what is wrong with a request is said and logged, but never a password', async () => {
+test('errors in a request are returned and logged, but never a password', async () => {
   const lines: string[] = []
   const { service, ask } = await start({ log: (line) => lines.push(line) })
   expect(await ask('GET v1/career')).toMatchObject({ status: 404, body: { message: 'not built' } })
@@ -152,7 +152,7 @@ test('what is wrong with a request is said and logged, but never a password', as
   expect(log).not.toMatch(/ride-on|top-secret|Basic/)
 })
 
-test('only requests to this computer by its own names are answered', async () => {
+test('requests are answered only if they name this computer by its own names', async () => {
   const { service } = await start()
   const { port } = new URL(service.url)
   const ask = async (host: string) => {
@@ -163,7 +163,7 @@ test('only requests to this computer by its own names are answered', async () =>
   expect(await Promise.all(hosts.map((host) => ask(host)))).toEqual([200, 200, 403, 403])
 })
 
-test('a sign-in leads to pages of the service only', async () => {
+test('a sign-in can only lead to pages of this service', async () => {
   const { service, ask } = await start({ rides: { count: 1, minutes: 1 } })
   const signIn = (path: string) => ask(`GET auth/basic-or-redirect?path=${path}`)
   const { status, headers } = await signIn('/app/embedded/app/workouts?x=1')
@@ -181,7 +181,7 @@ test('a sign-in leads to pages of the service only', async () => {
   }
 })
 
-test('the first load covers 90 days back and 30 ahead', async () => {
+test('the first load covers 90 days before today and 30 days after', async () => {
   const { ask } = await start({ rides: { count: 60, minutes: 1 } })
   const { body } = await ask('GET v1/prime')
   expect(body.workoutRecords).toHaveLength(45)

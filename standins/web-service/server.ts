@@ -30,33 +30,33 @@ import { changed, type SwitchChange } from './switches'
 import { uploadResources } from './uploads'
 
 export interface WebServiceOptions {
-  /** Absent or 0: any free port. */
+  /** Port to listen on; any free one when it's absent or 0. */
   port?: number
-  /** Folder of the SQLite file. Without it the service forgets everything when it ends. */
+  /** Folder of the SQLite file. Without it all data are lost when the service ends. */
   data?: string
-  /** For HTTPS. */
+  /** Key and certificate for HTTPS. */
   secure?: { key: Buffer; cert: Buffer }
   switches?: SwitchChange
-  /** What the demo member has ridden so far. With it comes a plan for the weeks ahead. */
+  /** Past rides of the demo member. A plan for the coming weeks is added to them. */
   rides?: PastRides
-  /** Adds workouts to the catalogue that applications don't have yet. */
+  /** Adds workouts to the catalogue that applications don't contain yet. */
   newWorkouts?: boolean
-  /** Folder of installers and updates. */
+  /** Folder with installers and updates. */
   packages?: string
-  /** Gets a line for each request. */
+  /** Called with a line for each request. */
   log?: (line: string) => void
-  /** Gets a line for whatever riders in a room say to each other. */
+  /** Called with a line for each event that riders in a room exchange. */
   roomEvents?: (line: string) => void
   now?: () => number
 }
 
 export interface WebService {
-  /** Of API and pages, without a slash at the end. */
+  /** Address of the API and the pages, without a slash at the end. */
   readonly url: string
   set(change: SwitchChange): void
-  /** Makes a member, or changes one. Details are fields of the member's document in camel case. */
+  /** Creates or changes a member. `details` are fields of the member's document in camel case. */
   member(username: string, details: object, password?: string): void
-  /** Sends a member a message over the hub; answers how many connections got it. */
+  /** Sends a message to a member over the hub. Returns the number of connections that got it. */
   send(username: string, message: HubMessage): number
   close(): Promise<void>
 }
@@ -118,7 +118,7 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
       field(message, 'name')
       return asWritten({ connections: service.send(username, message) })
     },
-    // For everybody, as `GET v1/settings` answers them.
+    // Changes a setting for all members, as `GET v1/settings` returns them.
     'PUT standin/settings': ({ body }) => asWritten(store.write('setting', everybody, { ...body, id: field(body, 'id') })),
     'POST standin/rooms': ({ body }) => asWritten({ cutOff: rooms.cutOff(field(body, 'username')) }),
   }
@@ -163,7 +163,7 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
       const isPlan = /\/(planbuilder|plannedactivitygroups)\b/.test(path)
       const isOnCalendar = /\/(plannedactivit|calendar)/.test(path)
       if (isFromPage && isPlan) hub.send(member, { name: WebMessageName.PlannedActivityFlushForwardComplete })
-      // Applications only pass it on to their hosted page.
+      // Applications only pass this message on to their hosted page, so it isn't sent after a change by a page.
       else if (!isFromPage && isOnCalendar) hub.send(member, { name: WebMessageName.PlannedActivityUpdated })
     },
   })

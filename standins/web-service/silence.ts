@@ -2,7 +2,10 @@ import type { WebSocket } from 'ws'
 import type { Clock } from '../../src/core/clock'
 import { pingPause, silenceLimit } from '../../src/groupride/room-service/protocol'
 
-/** Asks again and again whether the other side is still there, and breaks off when it isn't. Answers what to call for each message. */
+/**
+ * Pings the other side regularly and breaks off the connection when it's silent for too long. Returns a function to call for each
+ * message.
+ */
 export function watchSilence(socket: WebSocket, ping: () => void, clock: Clock): () => void {
   let heard = clock.now()
   let stop = () => {}

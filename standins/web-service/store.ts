@@ -4,28 +4,28 @@ import Database from 'better-sqlite3'
 
 export interface Row {
   id: number | string
-  /** When it last changed, by the service's clock. */
+  /** Time of the last change, by the service's clock. */
   updated: string
   [key: string]: any
 }
 
-/** Both ends count. */
+/** A range of days that includes both ends. */
 export interface Range {
   start: string
   end: string
 }
 
-/** Rows under this member's id belong to everybody. Nobody signs in as it. */
+/** Member id of the rows that all members can read. No account has this id. */
 export const everybody = 1
 
 /**
- * Everything that the service remembers, in one SQLite file. A deleted row leaves its id and time behind, so that it can
- * still be told from one that never was, and a new row in its place is newer.
+ * Stores all data of the service in one SQLite file. A deleted row leaves its id and time behind: so it can be told from a row that
+ * never existed, and a new row with this id gets a later time.
  */
 export class Store {
   readonly #db: Database.Database
 
-  /** Without a folder nothing outlasts the process. */
+  /** Without a folder the database is only in memory. */
   constructor(
     folder: string | undefined,
     private readonly now: () => number,
@@ -33,7 +33,7 @@ export class Store {
     if (folder) mkdirSync(folder, { recursive: true })
     this.#db = new Database(folder ? join(folder, 'web-service.sqlite') : ':memory:')
     this.#db.pragma('journal_mode = WAL')
-    // Ids are numbers in some collections and texts in others. A NUMERIC column keeps both and finds 12 when asked for '12'.
+    // Ids are numbers in some collections and texts in others. A NUMERIC column stores both, and finds 12 when asked for '12'.
     this.#db.exec(`
       CREATE TABLE IF NOT EXISTS account (id INTEGER PRIMARY KEY, username TEXT NOT NULL UNIQUE COLLATE NOCASE, password TEXT NOT NULL);
       CREATE TABLE IF NOT EXISTS session (key TEXT PRIMARY KEY, member INTEGER NOT NULL);
@@ -46,12 +46,12 @@ export class Store {
     `)
   }
 
-  /** By the service's clock. */
+  /** The current time by the service's clock, which may be set ahead. */
   get time(): string {
     return new Date(this.now()).toISOString()
   }
 
-  /** Ids and times of what the member may read; with a range only of what is dated within it. */
+  /** Ids and times of rows that the member may read. With a range, only rows that are dated within it. */
   stubs(collection: string, member: number, range?: Range): Pick<Row, 'id' | 'updated'>[] {
     return this.#all(
       `SELECT id, updated FROM record WHERE collection = ? AND member IN (${everybody}, ?) AND content IS NOT NULL
@@ -77,13 +77,16 @@ export class Store {
     return this.read(collection, member, [id])[0]
   }
 
-  /** Stores a member's own row and gives it a new time, at least a second after its last: clients compare whole seconds. */
+  /**
+   * Stores a row of a member with the current time, which is at least one second after the row's previous time, as clients compare
+   * whole seconds.
+   */
   write<T extends { id: number | string }>(collection: string, member: number, row: T): T & Row {
     const last = this.#last(collection, member, row.id)
     return this.keep(collection, member, { ...row, updated: new Date(Math.max(this.now(), last + 1000)).toISOString() })
   }
 
-  /** Stores a row with the time that it brings. */
+  /** Stores a row with the time that it already has. */
   keep<T extends Row>(collection: string, member: number, row: T): T {
     const { id, updated, ...content } = row
     const date = row.dateTime ?? row.date ?? null
@@ -98,7 +101,7 @@ export class Store {
     return row
   }
 
-  /** Answers whether there was such a row. */
+  /** Deletes a row. Returns whether it existed. */
   remove(collection: string, member: number, id: number | string): boolean {
     const updated = new Date(Math.max(this.now(), this.#last(collection, member, id) + 1000)).toISOString()
     const sql = `UPDATE record SET content = NULL, updated = ? WHERE collection = ? AND member = ? AND id = ? AND content IS NOT NULL`
@@ -110,13 +113,13 @@ export class Store {
     return this.#all(sql, [collection, member, id]).length > 0
   }
 
-  /** Replaces everybody's rows of a collection. */
+  /** Replaces all rows of a collection that every member can read. */
   publish(collection: string, rows: readonly Row[]) {
     this.#run('DELETE FROM record WHERE collection = ? AND member = ?', [collection, everybody])
     for (const row of rows) this.keep(collection, everybody, row)
   }
 
-  /** All or nothing, and much faster for many rows. */
+  /** Runs `work` in a transaction, which is also much faster for many rows. */
   together<T>(work: () => T): T {
     return this.#db.transaction(work)()
   }
@@ -129,7 +132,7 @@ export class Store {
     return this.#all<{ id: number; password: string }>('SELECT id, password FROM account WHERE username = ?', [username])[0]
   }
 
-  /** The one of that user name first, then those of that e-mail address. */
+  /** Accounts with this user name or e-mail address. The one with the user name comes first. */
   accountsCalled(name: string): { id: number; password: string }[] {
     if (!name) return []
     return this.#all(
@@ -141,7 +144,7 @@ export class Store {
   }
 
   saveAccount(username: string, password: string) {
-    // Ids of members begin at 1001: those below belong to the catalogue.
+    // Ids of members begin at 1001, as lower ones belong to the catalogue.
     const sql = `INSERT INTO account SELECT max(1000, coalesce(max(id), 0)) + 1, ?, ? FROM account WHERE true
       ON CONFLICT (username) DO UPDATE SET password = excluded.password`
     this.#run(sql, [username, password])
@@ -155,7 +158,7 @@ export class Store {
     this.#run('INSERT INTO session VALUES (?, ?)', [key, member])
   }
 
-  /** What a request was answered when it came for the first time. */
+  /** The answer that a request got when it was sent for the first time. */
   firstAnswer(member: number, request: string): unknown {
     const first = this.#all<{ answer: string }>('SELECT answer FROM answered WHERE member = ? AND request = ?', [member, request])[0]
     return first && JSON.parse(first.answer)
@@ -169,7 +172,7 @@ export class Store {
     this.#run('INSERT OR REPLACE INTO block VALUES (?, ?, ?, ?)', [member, file, number, content])
   }
 
-  /** The parts of a file that have arrived, in their order. */
+  /** The parts of a file that have been uploaded, in order. */
   blocks(member: number, file: string): { number: number; content: Buffer }[] {
     return this.#all('SELECT number, content FROM block WHERE member = ? AND file = ? ORDER BY number', [member, file])
   }

@@ -3,7 +3,7 @@ import { serviceForTests } from './test-client'
 
 const { ask } = serviceForTests()
 
-/** Switches on by request, as with curl, and off again. */
+/** Runs `work` while a switch is on. The switch is set by a request, as a developer would do with curl. */
 async function during<T>(change: object, work: () => Promise<T>): Promise<T> {
   expect((await ask('PUT standin/switches', change)).status).toBe(200)
   try {
@@ -64,7 +64,7 @@ test('refuse', () =>
     expect(statuses.map(({ status }) => status)).toEqual([400, 400, 200])
   }))
 
-test('a switch that does not exist is named, with those that do', async () => {
+test('an unknown switch is refused with a list of all switches', async () => {
   expect(await ask('PUT standin/switches', { dealy: 5 })).toMatchObject({
     status: 400,
     body: { message: expect.stringMatching(/"dealy".*delay/) },

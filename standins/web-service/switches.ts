@@ -1,14 +1,20 @@
 import { type Station, stations } from '../../src/groupride/room-service/protocol'
 import { Refusal } from './resource'
 
-/** Which requests a fault meets: those whose path begins so, of one method, and only the next few. Without any of this, all. */
+/**
+ * Limits a fault to some requests: by the beginning of their path, by their method, or to the next few. An empty object matches all
+ * requests.
+ */
 interface Aim {
   path?: string
   method?: string
   times?: number
 }
 
-/** What coaching has to say, for screens that are hard to reach by riding. Without a scene all is well. */
+/**
+ * Scenes: prepared results of the coaching service, for screens that are hard to reach by riding. Without a scene it reports nothing
+ * special.
+ */
 export const scenes = [
   'adapt-plan',
   'better-workout',
@@ -33,28 +39,28 @@ export const scenes = [
 ] as const
 export type Scene = (typeof scenes)[number]
 
-/** Faults of the service, its network and its clock, to be switched on and off while it runs. */
+/** Simulated faults of the service, its network and its clock, which can be switched while it runs. */
 export interface Switches {
-  /** Milliseconds before each answer. */
+  /** Delay of each answer in milliseconds. */
   delay: number
-  /** Drops connections without an answer, those of the hub too. */
+  /** Drops all connections without an answer, also those of the hub. */
   offline: boolean
-  /** Answers with an error status. A plain number is the status. */
+  /** Answers with an error status. A plain number is the status for all requests. */
   fail: ({ status: number } & Aim) | null
-  /** Answers as the maker's host does while the service is switched off there. */
+  /** Answers like a host on which the service is switched off. */
   stopped: boolean
   /** Seconds by which the service's clock is ahead. */
   clock: number
-  /** How many ids the service asks clients to put into a batch. */
+  /** Maximum number of ids in a batch, which the service tells clients. */
   batchSize: number | null
   scene: Scene | null
-  /** Does what was asked and drops the connection instead of answering. `true` means every request. */
+  /** Carries out requests, but drops the connection instead of answering. `true` means every request. */
   lose: Aim | null
-  /** Leaves every other record out of a batch. */
+  /** Omits every second row from the answer to a batch. */
   half: boolean
-  /** The id of a record that is always refused. */
+  /** Id of a row that is always refused. */
   refuse: number | string | null
-  /** The station of the room service that a firewall lets nobody reach. */
+  /** The server of the room service that can't be reached, as behind a firewall. */
   blocked: Station | null
 }
 
@@ -78,7 +84,7 @@ const off: Switches = {
 
 const switchNames = Object.keys(off) as (keyof Switches)[]
 
-/** Names that the change doesn't hold stay as they are; null switches off. */
+/** Applies a change to the switches. Switches that the change doesn't name stay as they are; null switches one off. */
 export function changed(switches: Switches | undefined, change: SwitchChange): Switches {
   const unknown = Object.keys(change).find((name) => !(name in off))
   if (unknown) throw new Refusal(400, `There is no switch "${unknown}". There are: ${switchNames.join(', ')}`)
@@ -99,7 +105,7 @@ export function changed(switches: Switches | undefined, change: SwitchChange): S
   return next
 }
 
-/** Whether the fault meets this request; counts it if so. */
+/** Tells whether a fault applies to this request, and counts it. */
 export function meets(aim: Aim | null, method: string, path: string): boolean {
   if (!aim || aim.times === 0 || !path.startsWith(aim.path ?? '') || (aim.method ?? method) !== method) return false
   if (aim.times) aim.times--

@@ -5,7 +5,7 @@ const { running, ask } = serviceForTests()
 
 const blockId = (number: number) => btoa(String(number).padStart(6, '0'))
 
-test('an upload goes on where it stopped, and counts only when it is whole', async () => {
+test("an interrupted upload continues where it stopped, and counts only when it's complete", async () => {
   const name = 'logs_1001.zip'
   const held = async () => [(await ask(`HEAD v2/applicationlogs/${name}`)).status, (await ask(`GET v2/applicationlogs/${name}`)).body]
   const send = async (number: number) =>
@@ -23,7 +23,7 @@ test('an upload goes on where it stopped, and counts only when it is whole', asy
   expect((await ask(`HEAD v2/bletapes/${name}`)).status).toBe(404)
 })
 
-test('a support archive comes as a form', async () => {
+test('a support archive is uploaded as a form', async () => {
   const form = new FormData()
   form.set('file', new Blob(['PK']), 'data_1001.zip')
   form.set('blockId', blockId(0))

@@ -1,7 +1,7 @@
 import { Answer, field, Refusal, type Resources } from './resource'
 import type { Store } from './store'
 
-/** Files come in numbered parts and are whole when the client has named all of them, without a gap from the first on. */
+/** Stores uploaded files. They arrive in numbered parts, and are complete when the client has listed all parts without a gap. */
 export function uploadResources(store: Store): Resources {
   const created = new Answer(undefined, { status: 201 })
   const add = (member: number, file: string, blockId: string, content: Uint8Array) => {
@@ -47,14 +47,14 @@ export function uploadResources(store: Store): Resources {
   } satisfies Resources)
 }
 
-/** Reads the base64 form of six digits, by which clients name the parts of a file. */
+/** Reads the id of a part: its number in six digits, encoded as Base64. */
 function numberOf(blockId: string): number {
   const digits = Buffer.from(blockId, 'base64').toString()
   if (!/^\d{6}$/.test(digits)) throw new Refusal(400, `"${blockId}" is no id of a part`)
   return Number(digits)
 }
 
-/** Some clients leave the boundary out of the header; the content begins with it. */
+/** Reads the boundary from the content's first line, as some clients omit it from the header. */
 function formOf(content: Buffer): Promise<FormData> {
   const boundary = content.subarray(2, content.indexOf('\r\n')).toString()
   return new Response(new Uint8Array(content), { headers: { 'content-type': `multipart/form-data; boundary=${boundary}` } }).formData()

@@ -1,14 +1,14 @@
 import { WorkoutType } from '../../src/enums/activity'
 import { everybody, type Row, type Store } from './store'
 
-/** Workouts of a zone, the easiest first. */
+/** Workouts of a training zone, the easiest first. */
 export const zoneWorkouts = (store: Store, zone: number) =>
   store
     .all('workout', everybody)
     .filter(({ progressionId, type }) => progressionId === zone && type !== WorkoutType.Outside)
     .sort((a, b) => a.progressionLevel - b.progressionLevel)
 
-/** The nearest workout of the same zone, if possible an easier one or a harder one, as wanted. */
+/** The workout of the same zone with the nearest level: if possible an easier one, or a harder one if `isHarder` is set. */
 export function otherWorkout(store: Store, { id, progressionId, progressionLevel }: Row, isHarder = false): Row {
   const others = zoneWorkouts(store, progressionId).filter((candidate) => candidate.id !== id)
   const easier = others.findLast((one) => one.progressionLevel < progressionLevel)

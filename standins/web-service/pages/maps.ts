@@ -5,7 +5,10 @@ const tileSize = 256
 const ground = [233, 236, 217] as const
 const route = [218, 41, 28] as const
 
-/** Tiles of a country that looks alike everywhere, so that maps need no other service. Each zoom shows the roads of the last one, and more. */
+/**
+ * Map tiles of an imaginary country, so that maps need no other service. Each zoom level shows the roads of the previous one, and
+ * more.
+ */
 export const tileResources: Resources = {
   'GET app/map/{zoom}/{x}/{y}.svg': ({ path }) => {
     const [zoom, column, row] = [path.zoom, path.x, path.y].map(Number) as [number, number, number]
@@ -26,7 +29,7 @@ export const tileResources: Resources = {
   },
 }
 
-/** Of a level there are twice as many as of the one before, and they bend twice as often. */
+/** Draws the roads of one level. There are twice as many as on the previous level, and they bend twice as often. */
 function roads(zoom: number, column: number, row: number, level: number, isTurned: boolean, style: string): string {
   const scale = 2 ** (level - zoom)
   const [along, beside] = isTurned ? [row, column] : [column, row]
@@ -44,7 +47,7 @@ function roads(zoom: number, column: number, row: number, level: number, isTurne
   return lines.join('')
 }
 
-/** Some reach into the tiles around theirs. */
+/** Woods of this tile and its neighbours, as some reach across the border. */
 const woods = (column: number, row: number) =>
   [-1, 0, 1].flatMap((x) =>
     [-1, 0, 1].map((y) => {
@@ -54,7 +57,7 @@ const woods = (column: number, row: number) =>
     }),
   )
 
-/** A PNG with the way of a ride or run. */
+/** Draws the route of a ride or run as a PNG. */
 export function routePicture(points: readonly { lat: number; lng: number }[], width: number, height: number): Buffer {
   const margin = 12
   const shrink = Math.cos((points[0]!.lat * Math.PI) / 180)
@@ -70,7 +73,7 @@ export function routePicture(points: readonly { lat: number; lng: number }[], wi
     y: (down[at]! - top - high / 2) * scale + height / 2,
   })
 
-  /** How much of each pixel the line covers. */
+  /** The share of each pixel that the line covers. */
   const covered = new Float32Array(width * height)
   const stride = Math.max(1, Math.floor(points.length / 400))
   for (let at = 0; at < points.length - 1; at += stride) {
@@ -87,7 +90,7 @@ export function routePicture(points: readonly { lat: number; lng: number }[], wi
       }
     }
   }
-  // Each row begins with the way in which it's filtered: not at all.
+  // Each row of a PNG begins with its filter type; 0 means no filter.
   const rows = Buffer.alloc(height * (1 + 3 * width))
   for (const [pixel, part] of covered.entries()) {
     const start = Math.floor(pixel / width) + 1 + 3 * pixel
@@ -108,7 +111,7 @@ function png(width: number, height: number, rows: Buffer): Buffer {
   const header = Buffer.alloc(13)
   header.writeUInt32BE(width, 0)
   header.writeUInt32BE(height, 4)
-  // Eight bits for each of red, green and blue.
+  // Bit depth 8, colour type 2: one byte for each of red, green and blue.
   header.set([8, 2], 8)
   const signature = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a])
   return Buffer.concat([signature, chunk('IHDR', header), chunk('IDAT', deflateSync(rows)), chunk('IEND', Buffer.alloc(0))])

@@ -5,7 +5,7 @@ import { Answer, Refusal, type Resources } from '../resource'
 import type { Row, Store } from '../store'
 import { routePicture } from './maps'
 
-/** The pictures of rides and activities that calendar cards take from the web site. */
+/** Pictures of rides and other activities, which calendar cards load from the web site. */
 export function pictureResources(store: Store): Resources {
   const existing = (member: number, id: string): Row => {
     const found = store.one('ride', member, id) ?? store.one('activity', member, id)
@@ -15,7 +15,7 @@ export function pictureResources(store: Store): Resources {
   return {
     'GET app/assets/images/activities/{id}/chart.svg': ({ member, path, query }) => {
       const { width, height } = sizeOf(query.s)
-      // Lines keep their share of the picture, however small that is.
+      // The chart has the same height for every size, so that its lines keep their share of the picture.
       const size = { width: (chartHeight / height) * width, height: chartHeight }
       return new Answer(chart(existing(member, path.id!), size), { headers: { 'content-type': 'image/svg+xml' } })
     },
@@ -31,7 +31,7 @@ export function pictureResources(store: Store): Resources {
 
 const chartHeight = 254
 
-/** Drawn as applications draw what they have recorded. */
+/** Draws the chart of an activity as applications draw their own recordings. */
 function chart(done: Row, size: Size): string {
   const ride = done.file ? undefined : rideDataOf(done, camelCase)
   if (ride && done.outsideInfo !== undefined) {
@@ -49,7 +49,7 @@ const ofFile = ({ tick, watts, heartRate, speed }: Row) => ({
   speed: speed as number | null,
 })
 
-/** From a text like "177x118". */
+/** Reads a size like "177x118". */
 function sizeOf(text = '177x118') {
   const [width, height] = text.split('x').map((side) => Number.parseInt(side, 10)) as [number, number]
   if (!(width > 0 && width <= 2000 && height > 0 && height <= 2000)) throw new Refusal(400, `"${text}" is no size of a picture`)

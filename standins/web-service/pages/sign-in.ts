@@ -1,10 +1,10 @@
 import type { Accounts } from '../members'
 import { Answer, Refusal, type Resources } from '../resource'
 
-/** What leads applications to the pages: a sign of life, and the sign-in. */
+/** Resources that lead applications to the hosted pages: a ping, and the sign-in. */
 export function signInResources(accounts: Accounts): Resources {
   return {
-    // The terminal names the bare address, which a developer may open in a browser.
+    // Redirects from the bare address, which the terminal prints and a developer may open in a browser.
     'GET ': () =>
       new Answer(undefined, { status: 302, headers: { location: '/auth/basic-or-redirect?path=/app/embedded/app/getting-started' } }),
     'GET app/embedded/ping': () => new Answer(),
@@ -20,7 +20,7 @@ export function signInResources(accounts: Accounts): Resources {
   }
 }
 
-/** Else a link to this address could lead on to anybody's page. */
+/** Refuses addresses of other sites: otherwise a link to the sign-in could lead on to any page. */
 function ownPath(path: string): string {
   const here = 'http://here'
   const target = URL.canParse(path, here) ? new URL(path, here) : undefined

@@ -15,17 +15,17 @@ import { seriesDays } from '../planning'
 import { camelCase, type Resources } from '../resource'
 import { everybody, type Row, type Store } from '../store'
 
-/** A workout to choose, or what one on the calendar is like. */
+/** Data of a workout, or of an activity on the calendar, for a card on the hosted pages. */
 export interface Training {
   id: string
   name: string
   sport: ActivityType
   openType: OpenType
   workoutId: number | null
-  /** Outside only a head unit shows the workout. */
+  /** True for outside workouts, which only a bike computer shows. */
   isOutside: boolean
   isTest: boolean
-  /** How its intervals are built. */
+  /** Number of the pattern that its intervals follow. */
   profile: number | null
   zone: ProgressionId | null
   level: number | null
@@ -34,28 +34,28 @@ export interface Training {
   tss: number
   intensityFactor: number | null
   kilojoules: number | null
-  /** What was ridden, run or swum. */
+  /** Distance in metres that was ridden, run or swum. */
   metres: number | null
-  /** What is to be swum. The figure has no unit of its own: members plan in theirs. */
+  /** Planned distance of a swim, in the member's own unit. */
   plannedDistance: number | null
-  /** "Metric" or "Statute"; null outside of pools. */
+  /** Unit of the pool's length: "Metric" or "Statute"; null for activities outside of pools. */
   poolLengthUnit: string | null
   metresPerSecond: number | null
 }
 
-/** What a member has done or plans to do. */
+/** An activity that a member has completed or planned. */
 export interface CalendarEntry extends Training {
-  /** A day like "2027-01-31". */
+  /** Day in the form "2027-01-31". */
   day: string
-  /** A time like "18:30:00"; null for what may be done at any time of the day. */
+  /** Time in the form "18:30:00"; null when the activity has no time of day. */
   time: string | null
   isDone: boolean
   isRecurring: boolean
-  /** Part of a training plan. */
+  /** True for an activity that belongs to a training plan. */
   isInPlan: boolean
 }
 
-/** The week that a member is in. */
+/** The member's current week. */
 export interface Week {
   today: string
   monday: string
@@ -63,10 +63,10 @@ export interface Week {
 }
 
 const latestRides = 10
-/** Where the latest rides are looked for, in days. */
+/** Number of days in which the latest rides are searched. */
 const rideMemory = 90
 
-/** What the pages show of workouts and of a member's calendar, without the seconds of each ride that applications store. */
+/** Workouts and a member's calendar for the hosted pages, without the second-by-second data that applications store. */
 export function trainingResources(store: Store, now: () => number): Resources {
   return {
     'GET pages/workouts': ({ member }) => {
@@ -85,7 +85,7 @@ export function trainingResources(store: Store, now: () => number): Resources {
   }
 }
 
-/** A member's calendar as a list. Days are midnights in UTC, and both ends of a range count. */
+/** A member's calendar as a list. Days are given as midnight in UTC, and ranges include both ends. */
 class Diary {
   readonly #ftp: number
   readonly #seesAllSports: boolean
@@ -100,7 +100,7 @@ class Diary {
     this.#seesAllSports = roles.includes(MemberRole.AppAllActivityTypes)
   }
 
-  /** Entries from one day to another: first what was done, then what is planned. What was done stands in place of its plan. */
+  /** Entries between two days: first completed activities, then planned ones. A completed activity replaces its plan. */
   between(from: string, to: string): CalendarEntry[] {
     const done = this.done(from, to)
     const planned = new Calendar(this.store, this.member, this.now).planned(from, to)
@@ -117,9 +117,9 @@ class Diary {
     ]
   }
 
-  /** Rides and other activities from one day to another, the earliest first. */
+  /** Completed activities between two days, the earliest first. */
   done(from: string, to: string): CalendarEntry[] {
-    // The member's days begin earlier or later than those in UTC.
+    // The range is wider by a day on both sides, as the member's days begin earlier or later than those in UTC.
     const range = { start: addDays(from, -1), end: addDays(to, 2) }
     const isShown = ({ type }: Row) => type === ActivityType.Running || this.#seesAllSports
     const rides = this.store.all('ride', this.member, range).map((row) => ({ ...row, type: ActivityType.Cycling }) as Row)
@@ -129,11 +129,11 @@ class Diary {
       .filter(({ day }) => day >= dayOf(from) && day <= dayOf(to))
   }
 
-  /** The days of series, as planned activities. */
+  /** Days of repeating activities, in the form of planned activities. */
   #repeated(from: string, to: string): Row[] {
     const today = new Date(todayOf(this.store, this.member, this.now()))
     return this.store.all('calendarRecurrence', this.member).flatMap((series) => {
-      // Applications write it with capitals.
+      // Applications send the template with capitalised keys.
       const { timeOfDay, timeOfDate = timeOfDay, duration, ...template } = camelCase(series.dataTemplate) as Row
       const repeated = {
         created: series.created,
@@ -200,7 +200,7 @@ class Diary {
       tss: ride.tss ?? rpeLoad(stressEstimateValue, Duration.fromMillis(seconds * 1000)),
       intensityFactor: isRide && ride.ftp ? ride.normalizedPower / ride.ftp : null,
       kilojoules: isRide ? ride.kj : null,
-      // Of a ride inside it's the distance of a wheel, which says little.
+      // An inside ride only has the distance that the wheel has turned, which says little.
       metres: isRide && !isMap ? null : metresOf(ride),
       plannedDistance: null,
       poolLengthUnit: ride.file?.poolLengthUnit ?? null,
@@ -232,7 +232,10 @@ const nothingKnown = {
   metresPerSecond: null,
 }
 
-/** Rides and runs have their distance in kilometres, other sports only that of their recording, in metres. */
+/**
+ * Distance in metres. Rides and runs store it in kilometres; other sports only have the distance of their recording, which is in
+ * metres.
+ */
 const metresOf = ({ distance, file }: Row): number | null => (distance ? 1000 * distance : file?.distance) || null
 
 function ofWorkout(workout: Row, ftp: number): Training {
@@ -264,8 +267,8 @@ function ofWorkout(workout: Row, ftp: number): Training {
 
 const dayOf = (date: string) => date.slice(0, 10)
 
-/** The order of plans with the same time, as in the application. */
+/** Sorts planned activities of the same time, as the application does. */
 const byCreation = (a: Row, b: Row) => Date.parse(a.created) - Date.parse(b.created) || (a.id < b.id ? -1 : 1)
 
-/** The order of plans on a day. Those without a time come last. */
+/** Sorts the activities of a day by time. Those without a time come last. */
 const byTime = (a: CalendarEntry, b: CalendarEntry) => (a.time ?? '~').localeCompare(b.time ?? '~')

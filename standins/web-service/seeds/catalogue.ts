@@ -5,8 +5,8 @@ import type { Row, Store } from '../store'
 import { newWorkouts } from './new-workouts'
 
 /**
- * Offers all members the catalogue that applications ship with. Equal ids and times save them the download. They fetch only what is
- * new since then.
+ * Publishes the catalogue that applications contain, for all members. As ids and times are equal, applications download only newer
+ * workouts.
  */
 export function publishCatalogue(store: Store, withNewWorkouts = false) {
   const published = withNewWorkouts ? newWorkouts : []
@@ -29,7 +29,7 @@ export function publishCatalogue(store: Store, withNewWorkouts = false) {
     workoutProfile: catalogue.workoutProfiles,
   }
   store.together(() => {
-    // JSON turns times and durations into the texts that the service sends.
+    // JSON turns times and durations into text, as the service sends them.
     for (const [name, rows] of Object.entries(collections)) store.publish(name, JSON.parse(JSON.stringify(rows)) as Row[])
   })
 }
@@ -63,7 +63,7 @@ function planRecord({ categoryId, weeks, planActivities, totalDuration, ...row }
 
 const settingsDate = '2026-01-05T06:00:00.000Z'
 
-/** What the maker sets for all installations. */
+/** Settings that apply to all installations. */
 const settings = [
   { id: 'DayStatus.Intro.YouTubeUrl', value: '', updated: settingsDate },
   { id: 'NewSports.Intro.YouTubeUrl', value: '', updated: settingsDate },

@@ -1,13 +1,13 @@
 import { GenderId, Locale, MemberRole, WorkoutTextSize } from '../../../src/enums/member'
 import { ProgressionId, CyclingProgressionLevelChangeReasonSimplified as Reason } from '../../../src/enums/progression'
 
-/** The account that a newcomer signs in with. The service answers only this computer. */
+/** The account with which newcomers sign in. It needs no secret password, as the service answers only this computer. */
 export const demoMember = {
   username: 'demo',
   password: 'ride-on',
   dates: {
     dateOfBirth: '1988-05-14T00:00:00.000Z',
-    /** Before all that they have ridden. */
+    /** This date lies before all of the member's rides. */
     signupDate: '2023-10-02T17:20:00.000Z',
   },
   details: {
@@ -28,7 +28,7 @@ export const demoMember = {
   },
 }
 
-/** What a member's document holds until they or the service change it. */
+/** A new member's document with its default values. */
 export function newDocument(time: string) {
   return {
     avatarUrl: '',
@@ -36,7 +36,7 @@ export function newDocument(time: string) {
     firstName: '',
     ftp: 200,
     ftpUpdated: time,
-    // Entered by the member when they signed up.
+    // Source 6: the member entered the FTP when signing up.
     ftpSource: 6,
     genderId: null,
     isCadenceTriggeringPermitted: true,
@@ -68,7 +68,7 @@ export function newDocument(time: string) {
   }
 }
 
-/** Everybody starts at level 1 in every zone that has workouts. */
+/** Starting levels: every member begins at level 1 in each zone that has workouts. */
 export const firstLevels = [
   ProgressionId.Endurance,
   ProgressionId.Tempo,

@@ -10,7 +10,7 @@ const all = async (path: string) => {
 }
 const activity = async (type: ActivityType) => (await all('v1/activities')).find((one: any) => one.type === type)
 
-test('the ride outside stands at a light in its second interval, and its route is as long as its speeds say', async () => {
+test('the outside ride stops at a light in its second interval, and its distance follows from its speeds', async () => {
   const ride = (await all('v4/workoutrecords')).find(({ outsideInfo }: any) => outsideInfo)
   const seconds: any[] = ride.data.workoutDataPoints
   const standing = seconds.filter(({ s, w, c }) => !s && !w && !c).map(({ t }) => t)
@@ -28,7 +28,7 @@ test('the ride outside stands at a light in its second interval, and its route i
   expect(ride.outsideInfo.elevationGain).toBeGreaterThan(100)
 })
 
-test('the swim has 23 laps of a 25-yard pool, the longest last', async () => {
+test('the swim has 23 laps in a 25-yard pool, the last of them the longest', async () => {
   const swim = await activity(ActivityType.Swimming)
   const { intervalSummaries, distance, poolLengthUnit } = (await ask(`GET v1/activities/${swim.id}`)).body
   const yards = intervalSummaries.map((lap: any) => Math.round(lap.distance / 0.9144))
@@ -45,7 +45,7 @@ test('the swim has 23 laps of a 25-yard pool, the longest last', async () => {
   expect(Math.round(distance / 0.9144)).toBe(swum)
 })
 
-test('the run has power from its first minute and a place where it began', async () => {
+test('the run has power from its first minute on, and a place where it started', async () => {
   const run = await activity(ActivityType.Running)
   const { workoutDataPoints: seconds } = run.data
   expect(seconds[0].w).toBeGreaterThan(0)

@@ -5,37 +5,37 @@ import { ClientSupportLevel } from '../../../src/enums/services'
 
 export interface Recording {
   seconds: Second[]
-  /** The first is the whole. */
+  /** The first interval is the whole recording. */
   intervals: readonly { start: number; end: number; name: string }[]
 }
 
-/** A second as the service gives it back. Rides made inside have km/h and kilometres, all others metres a second and metres. */
+/** A second of a recording as the service returns it. Inside rides have km/h and kilometres, all others metres a second and metres. */
 export interface Second {
   t: number
-  /** Cadence. */
+  /** Cadence in turns or steps a minute. */
   c: number | null
-  /** Distance so far. */
+  /** Distance from the start. */
   d: number
-  /** Heart rate. */
+  /** Heart rate in beats a minute. */
   h: number | null
-  /** Power. */
+  /** Power in watts. */
   w: number | null
-  /** Speed. */
+  /** Speed, with a unit that depends on the activity. */
   s: number
-  /** Target power. */
+  /** Target power in watts. */
   a?: number
   lat?: number
   lng?: number
   alt?: number
 }
 
-/** So many seconds in which a rider, runner or swimmer goes on in one way. A name begins an interval, which lasts until the next. */
+/** A number of seconds with constant values. A name begins a new interval, which lasts until the next name. */
 export type Stretch = readonly [seconds: number, watts: number | null, speed: number, cadence: number, heartRate: number, name?: string]
 
-/** Nobody holds a figure exactly: some up and down, in waves that don't repeat soon. */
+/** Varies a value over time, as no athlete holds it exactly. The waves don't repeat soon. */
 export const waver = (t: number) => 0.6 * Math.sin(t / 3) + 0.4 * Math.sin(t / 17)
 
-/** What a device would have recorded. Speeds are metres a second. */
+/** Turns stretches into a recording as a device would make it. Speeds are in metres a second. */
 export function record(stretches: readonly Stretch[]): Recording {
   const seconds: Second[] = []
   const intervals: { start: number; end: number; name: string }[] = []
@@ -62,7 +62,7 @@ export function record(stretches: readonly Stretch[]): Recording {
   return { seconds, intervals: [{ start: 0, end: seconds.length, name: 'Workout' }, ...intervals] }
 }
 
-/** Figures of a whole recording and of its intervals, by the rules of the applications, so that rows and files agree. */
+/** Figures of a whole recording and of its intervals, computed as in the application, so that rows and files agree. */
 export function summariesOf({ seconds, intervals }: Recording, ftp: number) {
   const nothing = { cadence: null, heartRate: null, power: null, targetPower: null, speed: null }
   const points = seconds.map(({ c, h, w, a = null, s }) => ({ cadence: c, heartRate: h, power: w, targetPower: a, speed: s }))
@@ -73,7 +73,7 @@ export function summariesOf({ seconds, intervals }: Recording, ftp: number) {
   })
 }
 
-/** A ride as the service keeps it. `details` are fields of its record. */
+/** A ride as the service stores it. `details` are fields of its record. */
 export function rideRow(recording: Recording, details: { ftp: number; dateTime: string; distance: number; [field: string]: unknown }) {
   const { seconds } = recording
   const intervals = summariesOf(recording, details.ftp)
@@ -111,10 +111,13 @@ export function rideRow(recording: Recording, details: { ftp: number; dateTime: 
   }
 }
 
-/** Seconds in which something moved. */
+/** Number of seconds in which the athlete moved. */
 export const activeSeconds = (seconds: readonly Second[]) => seconds.filter(({ c, s, w }) => s > 0.1 || c || w).length
 
-/** A lap from home and back in three bends, over two hills. Each second lies as far from the last one as it was fast. */
+/**
+ * Adds places to a recording: a lap from home and back in three bends, over two hills. The distance between two seconds follows from
+ * the speed.
+ */
 export function onLap(seconds: readonly Second[]): Second[] {
   const home = { lat: 52.4, lng: 0.26 }
   const metresPerDegree = 111_320
@@ -136,7 +139,10 @@ export function onLap(seconds: readonly Second[]): Second[] {
   })
 }
 
-/** Metres climbed. Less than half a metre to one and a half, by the height of the hills, may be the barometer's own. */
+/**
+ * Metres climbed. Rises below a limit are ignored, as they may come from the barometer. The limit is 0.5 to 1.5 m and grows with the
+ * height of the hills.
+ */
 export function climbOf(seconds: readonly Second[]): number {
   const altitudes = seconds.map(({ alt = 0 }) => alt)
   const height = Math.max(...altitudes) - Math.min(...altitudes)

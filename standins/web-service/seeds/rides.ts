@@ -7,15 +7,15 @@ import { planSeason } from './season'
 
 export interface PastRides {
   count: number
-  /** Rides end after so many minutes. Without it they last as long as their workouts. */
+  /** Duration of each ride in minutes. Without it rides last as long as their workouts. */
   minutes?: number
-  /** Also what the member does outside, in the pool and in the gym, these days and in those to come. */
+  /** Also adds activities outside, in the pool and in the gym, for the past and the coming days. */
   withOtherSports?: boolean
 }
 
 const twoDays = 2 * 86_400_000
 
-/** Gives a member a ride every other day up to yesterday, and a season that begins this week. */
+/** Gives a member a ride on every other day up to yesterday, and a season that begins this week. */
 export function startTraining(store: Store, member: number, now: () => number, { count, minutes, withOtherSports }: PastRides) {
   const { ftp } = store.one('member', member, member)!
   const ridden = workouts.filter(({ progressionId, coursePoints }) => progressionId && coursePoints)

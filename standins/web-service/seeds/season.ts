@@ -18,9 +18,9 @@ import type { Store } from '../store'
 const easyRide = 2101
 
 /**
- * A race in eight weeks, from which the demo member recovers at the sea, and the plan that leads to it. Their second goal comes ten
- * weeks later, with a stage race and a triathlon on the way. Besides, there is an easy ride each Wednesday evening and one with the
- * club each month.
+ * Plans a season for the demo member: a race in eight weeks with a training plan, followed by a holiday at the sea. The second goal
+ * comes ten weeks later, with a stage race and a triathlon on the way. There's also an easy ride each Wednesday evening, and one with
+ * the club each month.
  */
 export function planSeason(store: Store, calendar: Calendar, today: string) {
   const { member } = calendar
@@ -109,7 +109,7 @@ export function planSeason(store: Store, calendar: Calendar, today: string) {
   repeat(store, member, addDays(monday, -4 * 7 + 2), {
     recurType: RecurType.CustomWeekly,
     weekDays: WeekDays.Wednesday,
-    // They were ill in the second week.
+    // The ride of the second week was cancelled because of an illness.
     excludedIndices: [1],
     dataTemplate: {
       name,
@@ -139,11 +139,11 @@ interface StageRace {
   targetDiscipline: CustomPlanDiscipline
   isTri: boolean
   racePriority: RacePriority
-  /** Each on a day of the race, from 0. */
+  /** Stages of the race. `day` counts the days of the race from 0. */
   stages: { day: number; [field: string]: unknown }[]
 }
 
-/** A race of several days, or a triathlon. */
+/** Plans a race over several days, or a triathlon. */
 function planStageRace(store: Store, calendar: Calendar, startDate: string, { stages, ...race }: StageRace) {
   const { targetDiscipline: discipline, racePriority } = race
   const plannedActivityGroupId = randomUUID()

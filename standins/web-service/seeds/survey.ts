@@ -1,4 +1,4 @@
-/** An answer that the survey after a ride offers, with the reasons that it then asks for. */
+/** An answer in the survey after a ride, with the reasons to choose from after it. */
 interface SurveyOption {
   elementId: number
   kind: number
@@ -23,7 +23,7 @@ const effort = (kind: number, text: string, isTooMuch = false): SurveyOption => 
   elementId: kind,
   kind,
   text,
-  // The same reason has another number under each effort.
+  // Each effort has its own numbers for the same reasons.
   children: isTooMuch ? reasons.map(([reason, name]) => ({ elementId: kind * 100 + reason, kind: reason, text: name, children: [] })) : [],
 })
 

@@ -14,7 +14,7 @@ import { Screen } from './screen'
 import { ask, askMember, type Member } from './service'
 import type { Page } from './visit'
 
-/** The member's profile, with further pages below it. */
+/** The page with the member's profile, which has further pages below it. */
 export const accountPage: Page = async ({ member, below, refresh }) => {
   const part = parts[below]
   return (
@@ -63,7 +63,7 @@ const languages = Object.values(Locale).map((value) => ({
   label: new Intl.DisplayNames(value, { type: 'language' }).of(value) ?? value,
 }))
 
-/** The application follows at once. */
+/** Chooses the language. The application changes to it at once. */
 const LanguageRow = ({ member, refresh }: ProfileProps) => {
   const choose = async (locale: Locale) => {
     await ask('v4/members', 'PUT', { ...(await askMember()), locale })

@@ -1,7 +1,7 @@
 import type { ItemToOpen, WorkoutToLoad } from '../../../src/core/hosted-page'
 import type { EmbeddedPage } from '../../../src/ui/shell/hosted-page/embedded-pages'
 
-/** What these pages tell the application around them. */
+/** Messages that the hosted pages send to the application. */
 type PageMessage =
   | { type: 'ready'; needsInitialPage: boolean }
   | { type: 'page-changed'; page: EmbeddedPage; pathname: string; search: string }
@@ -10,12 +10,12 @@ type PageMessage =
   | { type: 'locale-changed'; locale: string }
   | { type: 'logout' }
 
-/** The application's end of the bridge. A browser outside the application has none, and nothing happens there. */
+/** The application's end of the bridge. It's undefined in a browser outside the application, where messages do nothing. */
 const application: { postMessage(message: PageMessage): Promise<unknown> } | undefined = Reflect.get(globalThis, 'gf')
 
 export const tellApplication = (message: PageMessage) => void application?.postMessage(message)
 
-/** Opens the application's panel for an entry of the calendar, a workout, or the week around a day like "2027-01-31". */
+/** Opens the application's panel for an entry of the calendar, a workout, or the week of a day like "2027-01-31". */
 export const openItem = (item: ItemToOpen) => tellApplication({ type: 'open-item', ...item })
 
 export const loadWorkout = (workout: WorkoutToLoad) => tellApplication({ type: 'load-workout', ...workout })

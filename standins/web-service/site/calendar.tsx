@@ -15,7 +15,7 @@ import { ask } from './service'
 import { TrainingCard } from './training-card'
 import type { Page } from './visit'
 
-/** The week that the member is in. */
+/** The page with the current week of the calendar. */
 export const calendarPage: Page = async ({ member, query }) => {
   const { today, monday, entries } = await ask<Week>('pages/week')
   openRidden(entries, Number(query.get('activityId')))
@@ -80,7 +80,10 @@ const LoadButton = ({ entry: { id, workoutId } }: { entry: CalendarEntry }) => (
   </Button>
 )
 
-/** After a ride the application asks for the calendar with the service's own number of that ride. */
+/**
+ * Opens the panel of the ride that the address names. After a ride, the application opens the calendar with the number that the
+ * service has given that ride.
+ */
 function openRidden(entries: readonly CalendarEntry[], number: number) {
   const ride = number && entries.find(({ id }) => Number.parseInt(id.slice(0, 8), 16) === number)
   if (!ride) return

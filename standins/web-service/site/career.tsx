@@ -11,7 +11,7 @@ import { ask, rows } from './service'
 import { TrainingCard } from './training-card'
 import type { Page } from './visit'
 
-/** How fit the member is, and what they have done last. */
+/** The page with the member's levels and latest rides. */
 export const careerPage: Page = async ({ member }) => {
   const [rides, levels] = await Promise.all([ask<CalendarEntry[]>('pages/rides'), rows('v1/cyclingprogressionlevels')])
   const { firstName, lastName, username, ftp, weightKg, isMetric } = member

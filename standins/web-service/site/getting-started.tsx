@@ -9,7 +9,7 @@ import { askWorkouts, WorkoutCards } from './workouts'
 
 const firstRide = 1887
 
-/** The way to a first ride. */
+/** The page that helps new members to their first ride. */
 export const gettingStartedPage: Page = async () => {
   const workouts = await askWorkouts()
   return (

@@ -14,10 +14,10 @@ import { ask } from './service'
 import type { Page } from './visit'
 import { askWorkouts, WorkoutCards } from './workouts'
 
-/** Everybody would end a test at another time. This one is made for that. */
+/** Id of the only test that can be ridden in a group: in other tests, riders would finish at different times. */
 const rampTest = 385142
 
-/** Rooms to ride in together. */
+/** The page that lists rooms for riding together. */
 export const groupWorkoutsPage: Page = async () => {
   const workouts = (await askWorkouts()).filter(({ workoutId, isTest }) => workoutId === rampTest || !isTest)
   return (

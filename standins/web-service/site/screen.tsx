@@ -8,12 +8,12 @@ import { NavBar } from '../../../src/ui/kit/window-frame/nav-bar'
 
 interface ScreenProps {
   title: string
-  /** Beside the title. */
+  /** Controls beside the title. */
   controls?: ReactNode
   children?: ReactNode
 }
 
-/** A page with its title in the bar at the top, as the application's own screens have it. */
+/** Layout of a page with its title in the bar at the top, as in the application's own screens. */
 export const Screen = ({ title, controls, children }: ScreenProps) => (
   <Column>
     <NavBar justify="space-between">
@@ -30,7 +30,7 @@ export const Screen = ({ title, controls, children }: ScreenProps) => (
   </Column>
 )
 
-/** Part of a page, under a heading of its own. */
+/** A part of a page with a heading. */
 export const Section = ({ title, children }: { title: string; children?: ReactNode }) => (
   <section>
     <Heading level={6} tag="h2" style={{ marginBottom: 12 }}>
@@ -44,7 +44,7 @@ interface WorkButtonProps extends Omit<ButtonProps, 'onClick' | 'isLoading'> {
   work: () => Promise<unknown>
 }
 
-/** Takes no second click before its work is done, and says when that has failed. */
+/** A button that is disabled while its work is running, and shows an error if that fails. */
 export function WorkButton({ work, ...props }: WorkButtonProps) {
   const [isBusy, setBusy] = useState(false)
   const [error, setError] = useState<string>()
@@ -66,7 +66,7 @@ const Column = kitElement('div')({ display: 'flex', flexDirection: 'column', hei
 const Middle = kitElement('main')({ flex: 1, minHeight: 0 })
 const Content = kitElement('div')({ display: 'grid', gap: 32, maxWidth: 1240, padding: 24 })
 
-/** Cards side by side, as many as find room. */
+/** A grid of cards with as many columns as fit. */
 export const Cards = kitElement('ul')({
   display: 'grid',
   gridTemplateColumns: 'repeat(auto-fill, minmax(min(100%, 340px), 1fr))',

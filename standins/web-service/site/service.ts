@@ -1,16 +1,20 @@
-/** A row of the service, in camel case. */
+/** A row of the web service, with keys in camel case. */
 export interface Row {
   id: string | number
   [key: string]: any
 }
 
-/** Asks the service with the member's session. Who has none is led through the sign-in and back. */
+/**
+ * Sends a request to the web service with the member's session. Without a session the browser goes to the sign-in, and returns after
+ * it.
+ */
 export async function ask<Answer = any>(path: string, method = 'GET', body?: object): Promise<Answer> {
   const request = {
     method,
     headers: { 'GlimmerFenn-JsonFormat': 'camel-case', 'Content-Type': 'application/json' },
     body: body && JSON.stringify(body),
-    // Otherwise the browser keeps each request waiting for the last one with the same address, and quick clicks for one another.
+    // Without this, the browser delays each request until the previous one for the same address has ended, which would make quick
+    // clicks slow.
     cache: 'no-store' as const,
   }
   const response = await fetch(`/app/api/${path}`, request).catch(() => {
@@ -23,13 +27,13 @@ export async function ask<Answer = any>(path: string, method = 'GET', body?: obj
   return answer
 }
 
-/** All rows of a collection, or those with these ids. */
+/** Loads all rows of a collection, or those with these ids. */
 export async function rows(path: string, ids?: readonly Row['id'][]): Promise<Row[]> {
   const wanted = ids ?? (await ask<Row[]>(path)).map(({ id }) => id)
   return wanted.length > 0 ? ask(`${path}?ids=${wanted}`) : []
 }
 
-/** What the pages need to know of the member. */
+/** Fields of the member's profile that the pages use. */
 export interface Member extends Row {
   username: string
   firstName: string

@@ -10,11 +10,11 @@ import type { Page } from './visit'
 interface Answer {
   elementId: number
   text: string
-  /** Reasons to choose from. */
+  /** Reasons that can be chosen after this answer. */
   children: Answer[]
 }
 
-/** Asks how hard a ride was. Its answer changes the member's levels. */
+/** The page that asks how hard a ride was. The answer changes the member's levels. */
 export const surveyPage: Page = async ({ query, goTo, meanwhile, signal }) => {
   const ride = query.get('workoutRecordGuid')
   if (!ride) return <Screen title="No Ride to Rate" />
@@ -39,10 +39,10 @@ export const surveyPage: Page = async ({ query, goTo, meanwhile, signal }) => {
   return <Survey answers={await ask<Answer[]>(`v2/surveyresponses/options/${ride}`)} save={save} />
 }
 
-/** In seconds. */
+/** Seconds to wait for the upload of a ride. */
 const longestUpload = 60
 
-/** Applications open the survey while they still upload its ride. */
+/** Waits until the ride has been uploaded, as applications open the survey before that. */
 async function arrivalOf(ride: string, signal: AbortSignal) {
   for (let seconds = 0; seconds < longestUpload && !signal.aborted; seconds++) {
     const isHere = await ask(`v1/activities/${ride}`).then(

@@ -21,16 +21,16 @@ import type { CalendarEntry, Training } from '../pages/training'
 interface TrainingCardProps {
   training: Training & Partial<CalendarEntry>
   isMetric: boolean
-  /** In place of the time of day. */
+  /** Date that is shown in place of the time of day. */
   date?: string
-  /** Its day has passed without it. */
+  /** True for a planned activity that wasn't done on its day. */
   isMissed?: boolean
   onClick: () => void
-  /** Buttons below. */
+  /** Buttons below the card. */
   footer?: ReactNode
 }
 
-/** A workout, a plan or a ride, drawn as in the application's calendar. */
+/** A card for a workout, a planned activity or a ride, which looks as in the application's calendar. */
 export function TrainingCard({ training, isMetric, date, isMissed, onClick, footer }: TrainingCardProps) {
   const { name, sport, openType, workoutId, zone, level, picture, time, isDone, isRecurring, isInPlan } = training
   const { getProgressionName } = currentTheme()
@@ -48,7 +48,7 @@ export function TrainingCard({ training, isMetric, date, isMissed, onClick, foot
       orientation={CardOrientation.LandscapeSmall}
       isSkipped={isMissed}
       isCompleted={isDone}
-      // A button can't hold others, so the part above them is one by itself.
+      // A button can't contain others, so with a footer only the part above it is a button.
       noButton={Boolean(footer)}
       onClick={onClick}
     >
@@ -91,7 +91,7 @@ function figuresOf(training: Training, isMetric: boolean): CardFigures {
   }
 }
 
-/** With as many decimals as in the application's calendar. */
+/** Formats a distance with as many decimals as the application's calendar. */
 function distanceText(sport: ActivityType, metres: number, isMetric: boolean): string {
   if (sport === ActivityType.Swimming) return distanceIn('m-yd', metres, isMetric).toFixed(0)
   return distanceIn('km-mi', metres, isMetric).toFixed(sport === ActivityType.Cycling ? 1 : 2)

@@ -2,20 +2,20 @@ import type { ReactNode } from 'react'
 import type { EmbeddedPage } from '../../../src/ui/shell/hosted-page/embedded-pages'
 import type { Member } from './service'
 
-/** One look at a page. */
+/** Everything that a page gets when it's shown. */
 export interface Visit {
   member: Member
-  /** What follows the page's own path, such as "/settings". */
+  /** Path below the page's own one, such as "/settings". */
   below: string
   query: URLSearchParams
-  /** Shows the page with what the service knows now. */
+  /** Loads the page again with the current data of the service. */
   refresh(): Promise<void>
   goTo(page: EmbeddedPage, search?: string): Promise<void>
-  /** Shows something until the page's content has come. */
+  /** Shows a screen until the page's content has loaded. */
   meanwhile(screen: ReactNode): void
-  /** Aborted when the member has gone on. */
+  /** Aborted when the member goes to another page. */
   signal: AbortSignal
 }
 
-/** Answers the screen once all of its content has come. */
+/** Loads a page. Completes with its content once that can be shown as a whole. */
 export type Page = (visit: Visit) => Promise<ReactNode>

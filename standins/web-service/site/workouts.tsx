@@ -16,20 +16,20 @@ import { ask } from './service'
 import { TrainingCard } from './training-card'
 import type { Page } from './visit'
 
-/** Workouts that can be ridden inside. */
+/** Loads the workouts that can be ridden inside. */
 export const askWorkouts = async () => (await ask<Training[]>('pages/workouts')).filter(({ isOutside }) => !isOutside)
 
-/** All workouts, to search. */
+/** The page with a search through all workouts. */
 export const browsePage: Page = async () => <Browser workouts={await askWorkouts()} />
 
-/** All workouts by their kind, or by training zone. */
+/** The page with all workouts, grouped by kind or by training zone. */
 export const workoutsPage: Page = async ({ below }) => <Groups workouts={await askWorkouts()} isByZone={below === '/zone'} />
 
 const suggestions = 3
-/** In seconds. */
+/** Usual duration of a ride in seconds. */
 const usualRide = 3600
 
-/** What the service proposes for today. */
+/** The page with workouts that the service suggests for today. */
 export const pedalpickPage: Page = async () => {
   const wish = { duration: usualRide, numSuggestions: suggestions }
   const [workouts, ids] = await Promise.all([askWorkouts(), ask<number[]>('v2/pedalpick/suggested-workouts', 'POST', wish)])
@@ -94,7 +94,7 @@ const zoneName = ({ zone }: Training) => (zone && trainingZoneNames(zone)) || 'W
 
 interface WorkoutCardsProps {
   workouts: readonly Training[]
-  /** Buttons below a card. */
+  /** Returns the buttons below a workout's card. */
   footer?: (workout: Training) => ReactNode
 }
 
