@@ -1,5 +1,5 @@
-// Part of `npm run bench:devices`, which loads it into two processes of the application: a text from the benchmark takes the way of a
-// notification, from the Bluetooth child process through the main process to the main window, and nobody looks at it.
+// Part of `npm run bench:devices`, which loads this file into two processes of the application. It sends a bare text the way of a
+// notification: from the Bluetooth child process through the main process to the main window, where the text is ignored.
 import type { ChildProcess } from 'node:child_process'
 import { channel } from 'node:diagnostics_channel'
 import { connect } from 'node:net'
@@ -23,7 +23,8 @@ if (program.endsWith('main.js')) {
       for (const window of children.filter((child) => runs(child, 'document.js') && child.spawnargs.includes('main')))
         window.send(JSON.stringify({ call: 'hear', plain: ['bare', [message.bare]] }), () => {})
     }
-    // Others keep their first messages until somebody listens, who mustn't be us.
+    // Listens only to this child process. Other ones keep their first messages until the first listener, which must be the
+    // application's own.
     child.once('spawn', () => runs(child, 'ble-child.js') && child.on('message', tell))
   })
 }

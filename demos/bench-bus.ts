@@ -1,4 +1,4 @@
-// How much slower a message gets from window to window over the bus than by itself over the same links.
+// Measures how much slower a message gets from window to window over the message bus than without it over the same links.
 import { MainMessageBus } from '../src/core/bus/main-message-bus'
 import type { MessageBus } from '../src/core/bus/message-bus'
 import { type Message, MessageType } from '../src/core/bus/message-type'

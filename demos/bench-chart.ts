@@ -1,7 +1,7 @@
-// How smoothly the chart of a ride of twelve hours moves in a window, compared with an empty page.
+// Measures how smoothly the chart of a twelve-hour ride moves in a window, compared with an empty page.
 import { measurePage } from './shared/measured-page'
 
-/** Of the frames that an empty page gets. */
+/** Minimum frame rates, as shares of the frame rate of an empty page. */
 const LEAST = { marker: 0.9, riding: 0.9, size: 0.5 }
 const names = { marker: 'The marker moves in each frame', riding: 'Ten seconds of riding a second', size: 'The size changes in each frame' }
 

@@ -1,5 +1,5 @@
-// Whether a ride's clock plays each second in time and with its own reading while the main window is shown, covered and minimised,
-// and its page is blocked for 3 s in each: a minute each, or as many seconds as are given.
+// Checks that a ride's clock plays each second in time and with a fresh sensor reading while the main window is visible, covered and
+// minimised. The page is blocked for 3 s in each state. Each takes a minute, or as many seconds as the first argument says.
 import type { ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
@@ -18,15 +18,18 @@ import { goFirst, inPage, logIn, openTools, spawnApplication, whenAtHome } from 
 
 const SECONDS = Number(process.argv[2] ?? 60)
 const BLOCKED = 3
-/** In milliseconds. */
+/** Times in milliseconds: how late a second may be, and the interval between the sensor's readings. */
 const LATE = 250
 const SAID_EVERY = 100
-/** The newest reading had to come through the device layer, and the beat may have just missed the one after it. */
+/**
+ * Maximum age of a reading in milliseconds: the newest one has to pass the device layer, and the next one may have arrived just after
+ * the second was played.
+ */
 const OLD = SAID_EVERY + 250
 
 const sensors: Sensor[] = []
 
-/** Its heart beats faster each time that it speaks, up to 229 bpm, and then begins anew. */
+/** A simulated heart rate sensor that counts: each reading is 1 bpm higher, up to 229 bpm, and then it begins anew. */
 class Sensor extends BluetoothDevice {
   readonly number = sensors.push(this)
   readonly id = 'c00000001001'
@@ -35,7 +38,7 @@ class Sensor extends BluetoothDevice {
   readonly localName = 'Counter'
   readonly advertised = ['180d']
   readonly services = { '180d': { '2a37': { properties: ['notify' as const] } } }
-  /** When each was said. */
+  /** Time at which each reading was sent. */
   readonly times: number[] = []
 
   speak() {
@@ -43,7 +46,7 @@ class Sensor extends BluetoothDevice {
     this.notify('180d', '2a37', Buffer.from([0, 30 + (count % 200)]))
   }
 
-  /** Which time it was when this was the newest, as seen at a later one. */
+  /** Index of the latest reading with this heart rate that was sent before this time. */
   saidBefore(time: number, heartRate: number) {
     return this.times.findLastIndex((said, count) => said <= time && 30 + (count % 200) === heartRate)
   }
@@ -55,16 +58,16 @@ class Sensor extends BluetoothDevice {
 
 interface Played {
   tick: number
-  /** In the ride's file. */
+  /** The second's time in the ride's file. */
   time: number
   at: number
   heartRate: number
 }
 
-/** The main page's container. */
+/** Service container of the main window's page. */
 declare const services: { get(name: symbol): any }
 
-/** Runs in the page, as does all that is given to `evaluate`. */
+/** Runs in the page, like all functions that are passed to `evaluate`. */
 async function begin(name: string) {
   const model = services.get(Symbol.for('DeviceDiscoveryModel'))
   const readings = services.get(Symbol.for('RideSensorData'))
@@ -86,12 +89,12 @@ type Tools = Awaited<ReturnType<typeof openTools>>
 const evaluate = async (page: Tools, expression: string) =>
   (await page.call('Runtime.evaluate', { expression, returnByValue: true, awaitPromise: true })).result.value
 
-/** Answers whether all was well. */
+/** Prints the results of a run. Returns whether all of them are within their limits. */
 function judge(sensor: Sensor, name: string, played: readonly Played[], blocked: readonly [from: number, to: number]): boolean {
   const isBlocked = ({ time }: Played) => time > blocked[0] - 1000 && time < blocked[1]
   const late = played.filter((one) => !isBlocked(one)).map(({ at, time }) => at - time)
   const inTime = late.filter((time) => time <= LATE).length / late.length
-  // A beat may come a little after the second is due.
+  // A second may be played a little late, so newer readings are allowed for it.
   const said = played.map(({ time, heartRate }) => sensor.saidBefore(time + LATE, heartRate))
   const ages = played.map(({ time }, at) => time - sensor.times[said[at]!]!)
   const fresh = ages.filter((age) => age <= OLD).length / ages.length
@@ -131,7 +134,7 @@ try {
   ]
   for (const [name, change] of states) {
     await change()
-    // The window manager takes its time.
+    // The window manager needs some time to change the window's state.
     await inPage(profile, '?main', `document.visibilityState === '${name === 'minimised' ? 'hidden' : 'visible'}'`)
     const before = (await evaluate(page, 'played().length')) as number
     await wait((SECONDS * 1000) / 2)

@@ -1,4 +1,5 @@
-// How much longer a single write takes while another window reads, and a line of a ride's file while its own page runs a long query.
+// Measures how much longer a single write takes while another window reads, and a line of a ride's file while its own page runs a long
+// query.
 import { fileURLToPath } from 'node:url'
 import type { DateTime as LuxonDateTime } from 'luxon'
 import { dataDirectory } from '../src/core/files/data-directory'
@@ -12,7 +13,7 @@ import { app } from '../src/platform/main/app'
 import { ipc } from '../src/platform/main/ipc'
 import { inScratch, openWindow, runIn } from './shared/scratch'
 
-// What functions find that run in a window.
+// Globals of a window's page, for functions that run there.
 declare const db: AppDbContext
 declare const DateTime: typeof LuxonDateTime
 declare const machine: Machine
@@ -21,7 +22,7 @@ declare let isReading: boolean
 const MOST = 3
 const ROUNDS = 7
 
-/** Reads for as long as it takes to count so far. */
+/** A query that keeps the database busy until it has counted to this number. */
 const countTo = 'WITH RECURSIVE n(i) AS (SELECT COUNT(*) FROM Trainer UNION ALL SELECT i + 1 FROM n WHERE i < ?) SELECT COUNT(*) FROM n'
 
 await inScratch(async () => {
@@ -50,7 +51,7 @@ await inScratch(async () => {
         const read = async () => {
           while (isReading) await db.connection.readStatement(countTo, [steps])
         }
-        // The next one waits when the one before ends.
+        // Several reads are started, so that the next one already waits when one ends.
         for (let count = 0; count < 3; count++) void read()
       },
       countTo,
@@ -59,7 +60,10 @@ await inScratch(async () => {
   const stopReading = () => runIn(reader, () => void (isReading = false))
 
   const line = rideSecondLine.write({ ...emptySecond(1234), cadence: 90, heartRate: 151, power: 243, speed: 34.2, targetPower: 240 })
-  /** Writes lines for as long as the page's query runs, or some when it runs none. */
+  /**
+   * Measures how long it takes to write a line of a ride's file: while the page runs a long query, or some lines without one if
+   * `steps` is 0.
+   */
   const record = (steps = 0) =>
     runIn(
       writer,

@@ -1,10 +1,11 @@
-// How smoothly a full room runs in a window, compared with an empty page: ten others with readings, voices and pictures.
+// Measures how smoothly a group ride with ten other riders runs in a window, with readings, voices and pictures, compared with an
+// empty page.
 import { measurePage } from './shared/measured-page'
 
-/** Of the frames that an empty page gets. */
+/** Minimum frame rate, as a share of the frame rate of an empty page. */
 const LEAST = 1 / 3
 
-// Without a network they find each other on this computer only.
+// The last flag lets riders connect on this computer without a network.
 process.env.GF_CHROMIUM_FLAGS = '--use-fake-device-for-media-stream --use-fake-ui-for-media-stream --allow-loopback-in-peer-connection'
 await measurePage('demos/group-page', 1080, ({ width, height, empty, full, pictures, voices }) => {
   const share = full / empty

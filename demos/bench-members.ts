@@ -1,4 +1,4 @@
-// How the time grows in which a window loads its rows and lets go of them, while a screen shows them all.
+// Measures how the time in which a window loads and releases its rows grows with their number, while a screen shows them all.
 import { autorun } from 'mobx'
 import { MessageBus } from '../src/core/bus/message-bus'
 import { EntityChangeManager } from '../src/db/changes'

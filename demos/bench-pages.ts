@@ -1,4 +1,4 @@
-// How much longer a page of the web application takes in the main window than in a bare window of the same browser.
+// Measures how much longer a page of the web application takes to load in the main window than in a bare window of the same browser.
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
@@ -18,7 +18,7 @@ const data = join(folder, 'desktop-Development')
 const profiles = { main: join(`${data}-user`, 'browser'), bare: join(folder, 'bare') }
 const running: ChildProcess[] = []
 
-/** A window with nothing else, in which the member is signed in. */
+/** Opens a browser window without the application, in which the member is signed in. */
 async function openBareWindow(webUrl: string) {
   const root = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
   const flags = ['--remote-debugging-port=0', `--user-data-dir=${profiles.bare}`, '--no-first-run', ...root, '--app=data:text/html,Bare']
@@ -36,7 +36,7 @@ goFirst()
 const endDisplay = process.env.DISPLAY ? undefined : await display()
 const service = await startWebService()
 try {
-  // By this name the pages may come from any port.
+  // With `localhost`, the application accepts pages from any port.
   const webUrl = service.url.replace('127.0.0.1', 'localhost')
   mkdirSync(data)
   writeFileSync(join(data, 'endpoint.txt'), service.url)
@@ -49,7 +49,7 @@ try {
   const bare = await openBareWindow(webUrl)
 
   let count = 0
-  /** From the moment at which the window gets the address until its content is drawn. */
+  /** Measures the time from giving the window an address until its content is drawn. */
   async function open(window: 'main' | 'bare') {
     const path = `/app/embedded/app/workouts/list?visit=${++count}`
     const start = Date.now()
@@ -58,7 +58,7 @@ try {
     return (await inPage(profiles[window], path, whenShown('Endurance 30 min'))) - start
   }
   const times: { main: number; bare: number }[] = []
-  // The first ones fill the caches.
+  // The first two rounds only fill the caches.
   for (let round = -2; round < ROUNDS; round++) {
     const time = { main: await open('main'), bare: await open('bare') }
     if (round >= 0) times.push(time)

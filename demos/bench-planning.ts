@@ -1,5 +1,5 @@
-// How the time grows in which the main window loads what a member has planned, what each minute takes of it while a screen follows
-// which of it was skipped, and what it costs to list a day and to compare a plan with what is proposed for it.
+// Measures how long the main window takes to load many planned activities, to update them each minute while a screen shows which ones
+// were missed, to list a day, and to compare a plan with the changes proposed for it.
 import { execFile } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -31,27 +31,27 @@ const FEW = 10_000
 const MANY = 20_000
 const MOST_GROWTH = 3
 const MOST_TICK = 0.01
-/** Of the time that loading takes. */
+/** Maximum time for the first look at all activities, as a share of the time for loading them. */
 const MOST_LOOKING = 0.25
 const ROUNDS = 5
 const MINUTES = 60
 const rider = 7
 const [, program, folder] = process.argv as [string, string, string?]
 
-/** In milliseconds. */
+/** Times in milliseconds. */
 interface Times {
   load: number
   firstReading: number
   tick: number
-  /** A day's list, as long as nobody has asked for any. */
+  /** Time for the first list of a day's activities. */
   day: number
-  /** All that the check for adaptations does here. */
+  /** Time for the check for plan changes, without the web service. */
   check: number
 }
 
 if (folder) {
   const times = await measure(folder)
-  // Services go on asking and waiting.
+  // Exits explicitly, as timers of the services would keep the process alive.
   process.stdout.write(JSON.stringify(times), () => process.exit())
 } else await compare()
 
@@ -66,7 +66,7 @@ async function compare() {
         times[count]!.push(JSON.parse(stdout))
       }
     }
-    /** Whatever else this computer does only makes a round slower. */
+    /** The fastest round counts, as other programs on this computer can only make a round slower. */
     const least = (count: number, what: keyof Times) => Math.min(...times[count]!.map((one) => one[what]))
     for (const count of [FEW, MANY]) {
       const load = least(count, 'load')
@@ -92,7 +92,7 @@ async function compare() {
   }
 }
 
-/** Two a day, up to some weeks from now. A third of them was never done. */
+/** Fills a database with two planned activities a day, up to some weeks from now. A third of the past ones weren't done. */
 async function fillDatabase(folder: string, count: number) {
   const connection = await createTestDatabase()
   const changes = new EntityChangeManager(new MessageBus(), console.error)
@@ -106,7 +106,7 @@ async function fillDatabase(folder: string, count: number) {
   await moveDatabase(connection, folder)
 }
 
-/** In a process of its own, with what the main window has. */
+/** Measures in a process of its own, with the services of the main window. */
 async function measure(folder: string): Promise<Times> {
   const services = await openMainWindow(folder, rider)
   const members = services.get(MemberService)
@@ -116,7 +116,7 @@ async function measure(folder: string): Promise<Times> {
   const series = services.get(CalendarRecurrenceStore)
   await series.load()
   const calendar = new CalendarData(services.get(AppDbContext), series)
-  // What loading leaves behind isn't cleaned up at the expense of a day.
+  // Collects garbage first, so that the cost of cleaning up after loading isn't added to the day's time.
   globalThis.gc!()
   const day = await timeOf(() => calendar.itemsOn(members.todaysDate!))
   const check = await timeOf(() => checkAdaptations(services, calendar))
@@ -136,7 +136,10 @@ async function measure(folder: string): Promise<Times> {
   return { load, firstReading, tick: ticks.sort((a, b) => a - b)[MINUTES / 2]!, day, check }
 }
 
-/** The service answers at once: all of the next six weeks would change. */
+/**
+ * Compares a plan with proposed changes. A stand-in for the web service answers at once, and proposes to change every activity of the
+ * next six weeks.
+ */
 async function checkAdaptations(services: Services, calendar: CalendarData) {
   const db = services.get(AppDbContext)
   const members = services.get(MemberService)

@@ -1,4 +1,5 @@
-// What the application takes from the computer while a member is signed in and does nothing: without sensors, then with four. Linux only.
+// Measures how much processor time and memory the application uses while a member is signed in and does nothing: first without
+// sensors, then with four. Linux only.
 import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -15,12 +16,12 @@ import { inPage, logIn, spawnApplication, whenAtHome } from './shared/applicatio
 import { type Cost, costsOf } from './shared/costs'
 import { connectAll } from './shared/ready-application'
 
-/** In percent of a core. */
+/** Maximum processor load in percent of a core. */
 const MOST_ALONE = 2
 const MOST_WITH_SENSORS = 4
-/** In megabytes, with sensors. */
+/** Maximum memory in megabytes, with sensors. */
 const MOST_MEMORY = 450
-/** In seconds. Before it, the application synchronises and its pages clean up. */
+/** Durations in seconds. In the first one, the application synchronises and its pages collect garbage. */
 const SETTLES = 45
 const MEASURES = 60
 
@@ -28,7 +29,7 @@ const folder = mkdtempSync(join(tmpdir(), 'glimmerfenn-bench-'))
 const data = join(folder, 'desktop-Development')
 const profile = join(`${data}-user`, 'browser')
 
-/** Prints what each process took, and answers the sum. */
+/** Prints the costs of each process and returns their sum. */
 async function measure(name: string, processId: number): Promise<Cost> {
   await wait(SETTLES * 1000)
   const before = costsOf(processId)

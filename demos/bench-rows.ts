@@ -1,5 +1,5 @@
-// How much more memory and time the main window's services and stores need for a member's rides and all workouts than the
-// same rows take as SQLite gives them.
+// Measures how much more memory and time the main window's services and stores need for a member's rides and all workouts than the
+// same rows need as SQLite returns them.
 import { execFile } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { mkdtempSync, rmSync } from 'node:fs'
@@ -41,12 +41,12 @@ interface Holder {
   load(): Promise<void>
   readonly entityList: readonly unknown[]
 }
-/** What is measured must not be collected before. */
+/** Keeps the measured objects from being garbage-collected before the memory is read. */
 const kept: unknown[] = []
 
 if (folder) {
   const need = await (way === 'held' ? hold : read)(folder)
-  // Services go on asking and waiting.
+  // Exits explicitly, as timers of the services would keep the process alive.
   process.stdout.write(JSON.stringify(need), () => process.exit())
 } else await compare()
 
@@ -61,7 +61,7 @@ async function compare() {
         needs[way].push(JSON.parse(stdout))
       }
     }
-    /** Whatever else this computer does only makes a round slower. */
+    /** The fastest round counts, as other programs on this computer can only make a round slower. */
     const least = (way: keyof typeof needs, what: keyof Need) => Math.min(...needs[way].map((need) => need[what]))
     const ratio = (what: keyof Need) => least('held', what) / least('read', what)
     for (const way of ['read', 'held'] as const) {
@@ -78,7 +78,7 @@ async function compare() {
   }
 }
 
-/** Each kind of workout of the catalogue many times, and some years of rides. */
+/** Fills a database with many copies of each workout in the catalogue, and with rides of some years. */
 async function fillDatabase(folder: string) {
   const connection = await createTestDatabase()
   const save = <R extends Keyed>(table: TableShape<R>, count: number, row: (at: number) => R) =>
@@ -132,7 +132,7 @@ async function fillDatabase(folder: string) {
   await moveDatabase(connection, folder)
 }
 
-/** In a process of its own, with what the main window has. */
+/** Measures in a process of its own, with the services of the main window. */
 async function hold(folder: string) {
   const services = await openMainWindow(folder, rider)
   const ofRides = [WorkoutRecordService, WorkoutRecordStore].map((type) => services.get<Holder>(type))
@@ -149,7 +149,10 @@ async function read(folder: string) {
   return measure(() => Promise.all(queries.map(({ sql }) => connection.repositoryReadStatement(sql))))
 }
 
-/** What the work takes of the processor, which other programs change less than the time that passes, and what stays in memory. */
+/**
+ * Measures how much processor time the work takes and how much memory it leaves in use. Other programs influence processor time less
+ * than elapsed time.
+ */
 async function measure(work: () => Promise<unknown>): Promise<Need> {
   const before = usedMemory()
   const start = process.cpuUsage()

@@ -1,4 +1,4 @@
-// What a second of a ride costs in its first hour, and in its twelfth.
+// Measures the processor time for a second of a ride in its first and in its twelfth hour.
 import { setImmediate as turn } from 'node:timers/promises'
 import { autorun } from 'mobx'
 import { TestClock } from '../src/core/clock'
@@ -13,7 +13,7 @@ import { Rider } from './shared/rider'
 const MOST = 2
 const hour = 3600
 
-// Blocks of 20 minutes, and one interval that lasts all day.
+// A workout with blocks of 20 minutes in a single interval of several hours.
 const blocks = Array.from({ length: 39 }, (_, index) => ({ from: 20 * index, percent: index % 2 ? 60 : 75 }))
 const text = [
   '[COURSE DATA]',
@@ -29,13 +29,13 @@ const clock = new TestClock(Date.now() - 13 * hour * 1000)
 const log = { log() {}, logWithIndexing: console.error, logWithoutIndexing() {} } as unknown as TaggedLogger
 const store = await openRideStore(undefined, clock, log)
 
-/** Answers what a second cost in each hour, in milliseconds of processor time. */
+/** Plays a ride of some hours. Returns the processor time for a second in each hour, in milliseconds. */
 async function rideFor(hours: number): Promise<number[]> {
   const rider = new Rider()
   const { player: ride, recording } = await playWorkout({ store, rider, workoutId: 2103, clock, pulse: beatsBy(clock), log, text })
   const screen = openScreen({ player: ride, store, clock }, { workoutId: 2103, isResumed: false, log, tell() {} })
   const { player } = screen
-  // What a screen draws anew in each second.
+  // Reads the values that a screen draws again each second.
   const gauge = new PowerGaugeModel(playerGauge(player))
   const end = autorun(() => {
     const { displayedTicksLeftInInterval, remainingTicks, isExtendIntervalAvailable, canSkipToNextInterval, currentPreviewIntervalIndex } =
@@ -64,7 +64,7 @@ async function rideFor(hours: number): Promise<number[]> {
   return costs
 }
 
-// A first one, for the engine to know the code.
+// The first ride isn't measured, as the JavaScript engine still optimises the code.
 await rideFor(3)
 const costs = await rideFor(12)
 await store.close()

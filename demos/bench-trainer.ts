@@ -1,6 +1,6 @@
-// How long it takes until a raised target is seen to be met: from the workout through the main window and the network to a trainer,
-// and back to the device's card on the page. After each the same number of bytes goes there and back with nothing but `machine` between
-// the page and its socket. All of it once with the main window in sight, and once with the window minimised.
+// Measures how long a higher target takes from the workout through the main window and the network to a trainer, and the trainer's new
+// power back to the device's card on the page. Each is compared with the same number of bytes over a bare socket of the page. All of
+// this is measured with the main window visible, and again with it minimised.
 import type { ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
@@ -24,9 +24,9 @@ const ROUNDS = 300
 const EVERY_MS = 100
 
 const trainerName = 'KICKR 5A3F'
-/** The application expects it there. */
+/** The application expects the trainer on this port. */
 const trainerPort = 36_866
-/** Of a target, and of the measurement that answers it. */
+/** Length in bytes of the message with a target, and of the measurement that answers it. */
 const asked = 25
 const answered = 36
 
@@ -36,7 +36,7 @@ interface Trip {
   bare: number
 }
 
-/** Runs in the page. From then on `raise` sets a target, and `trips` has the times of those that were answered. */
+/** Runs in the page: defines `raise`, which sets a target, and `trips`, which collects the times of answered targets. */
 async function prepare(port: number, length: number) {
   const { machine, services } = globalThis as any
   const workout = services.get(Symbol.for('TrainerModeConfigurationSession'))
@@ -69,7 +69,7 @@ const simulation = await startSimulation(0, new Simulation([]))
 const targets: number[] = []
 const trainer = await startNetworkTrainer({
   port: trainerPort,
-  // Nobody listens there: asking a simulator for its rider would take longer than all that is measured.
+  // There's no simulator on this port: asking it for its rider would take longer than everything that is measured.
   simulatorPort: 1,
   isAtOnce: true,
   report: (command) => targets.push(Number(/\d+/.exec(command))),
@@ -105,7 +105,7 @@ try {
     }
     await wait(1000)
     const trips: Trip[] = await run('trips')
-    /** What was never seen took longer than all others. */
+    /** A target that was never seen as met counts as slower than all others. */
     const share = (of: 'loop' | 'bare', part: number) =>
       trips.map((trip) => trip[of]).sort((a, b) => a - b)[Math.ceil(ROUNDS * part) - 1] ?? Number.POSITIVE_INFINITY
     const loop = share('loop', 0.5)

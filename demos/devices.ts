@@ -1,5 +1,5 @@
-// Runs a device layer in a terminal: `npm run demo:devices -- V2`. It lists what it finds, shows what connected devices measure, and
-// takes commands. With `dongle` it believes to run on an old Windows, which reaches Bluetooth devices only by a dongle.
+// Runs a device layer in a terminal: `npm run demo:devices -- V2`. It lists devices, shows what the connected ones measure, and takes
+// commands. With `dongle` it behaves as on an old Windows version, which reaches Bluetooth devices only through a dongle.
 import { createInterface } from 'node:readline'
 import { autorun } from 'mobx'
 import { normalizeBleUuid } from '../src/devices/protocols/gatt/uuid'

@@ -1,5 +1,5 @@
-// Rides the simulated trainer with a power meter that shows 4 % more: `npm run demo:equipment`. Power match brings the meter to the
-// target. Then both are calibrated, each once with a failure.
+// Rides the simulated trainer with a power meter that measures 4 % more: `npm run demo:equipment`. Power match adjusts the trainer
+// until the meter shows the target. Then both are calibrated, each with one failure first.
 import { setTimeout as wait } from 'node:timers/promises'
 import { reaction, when } from 'mobx'
 import { systemClock } from '../src/core/clock'
@@ -74,7 +74,7 @@ async function connect(isIt: (device: DeviceViewModel) => boolean): Promise<Devi
   return device
 }
 
-/** Tells the trainer each second what to hold, as a workout does. */
+/** Sets the trainer's target each second, as a workout does. */
 async function ride(seconds: number, mode: PowerMatchMode) {
   trainer.powerMatchChanged(mode)
   for (let second = 1; second <= seconds; second++) {

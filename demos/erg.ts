@@ -1,5 +1,6 @@
-// Holds the simulated trainer at targets, as the player does: npm run demo:erg -- "200 30, 250 30" means 200 W for 30 s, then 250 W.
-// It opens the application as the demo member and connects all devices. `npm run simulator` shows and changes them meanwhile.
+// Sets targets for the simulated trainer, as the player does: npm run demo:erg -- "200 30, 250 30" means 200 W for 30 s, then 250 W
+// for 30 s. It opens the application as the demo member and connects all devices. `npm run simulator` can show and change them
+// meanwhile.
 import { setTimeout as wait } from 'node:timers/promises'
 import { openReadyApplication } from './shared/ready-application'
 
@@ -9,10 +10,10 @@ if (!steps.every((step) => step.length === 2 && step.every((number) => number > 
   process.exit(2)
 }
 
-/** The main page's container. */
+/** Service container of the main window's page. */
 declare const services: { get(name: symbol): any }
 
-/** Runs in the page. */
+/** Runs in the page: sets the target with the offset of power match, and returns the measured power. */
 function hold(watts: number) {
   const { ftp } = services.get(Symbol.for('MemberService')).current
   const offset = services.get(Symbol.for('PowerMatchCoordinator')).calculatePowerMatchOffset(watts, (100 * watts) / ftp)

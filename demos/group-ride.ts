@@ -1,4 +1,4 @@
-// Several applications on this computer that ride one workout together: npm run ride:group
+// Opens several instances of the application on this computer that ride one workout together: npm run ride:group
 import { once } from 'node:events'
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
@@ -36,10 +36,10 @@ const riders: OpenGroupRider[] = []
 const guests: Guest[] = []
 
 try {
-  // One after another: all at once would make each of them slow.
+  // The applications start one after another, as starting all at once would make each of them slow.
   for (const { username } of groupRiders.slice(0, riderCount)) riders.push(await openGroupRider(service, username))
   const code = await createWorkout(service, riders[0]!.username, workoutId)
-  // The first one in is the host.
+  // The first rider to join is the host.
   for (const rider of riders) await joinWorkout(rider, code)
   for (const { main } of riders) await turnCameraOn(main)
   for (let number = 1; number <= guestCount; number++) {
@@ -59,12 +59,12 @@ try {
   if (values.shots) {
     mkdirSync(values.shots, { recursive: true })
     await riders[0]!.main.getByTestId('startStopWorkoutButton').click()
-    // The countdown, and the first seconds.
+    // Waits for the countdown and the first seconds of the ride.
     await wait(15_000)
     for (const { username, main } of riders) await main.screenshot({ path: join(values.shots, `${username}.png`) })
   } else {
     console.log('Ctrl+C ends all of it.')
-    // The others ride on when one is closed or killed.
+    // When one application is closed or killed, the other riders ride on.
     await Promise.race([once(process, 'SIGINT'), once(process, 'SIGTERM'), Promise.all(riders.map(({ app }) => app.ended()))])
   }
 } finally {

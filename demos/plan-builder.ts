@@ -1,4 +1,4 @@
-// Builds a training plan with the services of the main window, stage by stage, and prints what a member would see of it.
+// Builds a training plan with the services of the main window, stage by stage, and prints what members would see.
 import { type DateTime, Duration } from 'luxon'
 import { reaction } from 'mobx'
 import { ready } from '../src/core/services'
@@ -18,7 +18,7 @@ import { compareZones } from './shared/zones'
 const [, program, role, url = ''] = process.argv as [string, string, string?, string?]
 const print = console.log
 
-// What the services log isn't for the reader.
+// Silences the log of the services, so that only the results are printed.
 if (role) console.log = console.debug = () => {}
 if (role === 'build') await build()
 else await compareZones(program, 'build')
@@ -30,7 +30,7 @@ async function build() {
   const vm = services.get(PlanBuilderViewModel)
   await plans.refresh()
 
-  /** What keeps the member from going on. */
+  /** Prints which fields keep the member from continuing. */
   const showFaults = () => {
     if (vm.currentStageContinueEnabled && !vm.errorStateMessage) return
     const { PlanName, StartDate } = PlanBuilderStage

@@ -23,7 +23,7 @@ import { compareZones } from './shared/zones'
 const [, program, role, url = ''] = process.argv as [string, string, string?, string?]
 const print = console.log
 
-// What the services log isn't for the reader.
+// Silences the log of the services, so that only the results are printed.
 if (role) console.log = console.debug = () => {}
 if (role === 'change') await change()
 else if (role === 'look') await look()
@@ -56,7 +56,7 @@ async function change() {
     print(isSame ? '\nAnother computer shows the same after its sync' : `\nAnother computer shows something else:\n${stdout}`)
     if (!isSame) process.exitCode = 1
   }
-  /** The days that are left of the series which begins today. */
+  /** The remaining days of the series that begins today. */
   const repeated = () => activities().filter(({ name, isRecurring }) => isRecurring && name === workout.name)
 
   print('Four weeks from Monday')
@@ -96,7 +96,7 @@ async function change() {
   await compareWithOther()
 
   const race = activities().find(({ racePriority }) => racePriority === RacePriority.A)!
-  /** As the plan builder asks for it. */
+  /** Saves a training plan with the request that the plan builder sends. */
   const savePlan = (name: string, startDate: DateTime, end: DateTime) => {
     const rest = { aEvents: [], defaultVolume: 1, volumeChanges: [], planChanges: [], defaultTrainingDays: null, trainingDayChanges: [] }
     const races = { activities: [], stageEvents: [], existingEvents: [], existingStageEvents: [] }
@@ -166,13 +166,13 @@ async function change() {
   process.exit()
 }
 
-/** Another computer of the same member prints its calendar. */
+/** Prints the calendar that another computer of the same member shows. */
 async function look() {
   const { lines } = await openCalendar(url)
   process.stdout.write(lines().join('\n'), () => process.exit())
 }
 
-/** Each of the others takes one away: what stands twice on a day is seen. */
+/** Returns `lines` without `others`. Each line of `others` removes only one equal line, so that a duplicate on a day shows. */
 function without(lines: readonly string[], others: readonly string[]): string[] {
   const left = [...others]
   return lines.filter((line) => {

@@ -1,4 +1,4 @@
-// Two windows, a hidden one and a role without a screen at work, then what happens when a page dies while it writes.
+// Shows two windows, a hidden window and a page without a window at work, and then what happens when a page dies during a write.
 import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -13,7 +13,7 @@ import { openStore } from '../src/platform/main/store-file'
 import { createWindow, type Rectangle, type Window, type WindowLook } from '../src/platform/main/window'
 import { otherProgram } from '../tests/other-program'
 
-/** The next write may come this long after the page that held the database has died, in milliseconds. */
+/** Maximum milliseconds until the next write can begin after a page has died during a write. */
 const longestWait = 1000
 
 const folder = mkdtempSync(join(tmpdir(), 'platform-demo-'))
@@ -102,7 +102,7 @@ function expect(what: string, holds: boolean) {
   process.exit(1)
 }
 
-/** A text that stays above another program's window and lets clicks through. */
+/** Shows a text that stays above another program's window and lets clicks through. */
 async function showTextBox(area: Rectangle) {
   const text = await open({ bounds: area, frame: false, taskbar: false })
   const box = { x: 100, y: 100, width: 260, height: 40 }

@@ -1,4 +1,4 @@
-// Messages and the write lease between real processes. Ends with 1 when something isn't as it should be.
+// Sends messages and hands over the write lock between real processes. Exits with code 1 when a result is wrong.
 import { deepStrictEqual } from 'node:assert'
 import { once } from 'node:events'
 import { MainMessageBus } from '../src/core/bus/main-message-bus'
@@ -31,7 +31,8 @@ await inScratch(async () => {
   for (const window of [first, second]) await runIn(window, (type) => void bus.subscribe(type, () => machine.send('heard')), login.type)
   await runIn(first, (message) => bus.publish(message), login)
   for (const window of [first, second]) {
-    // The first answer comes after whatever the main process had for the window, the second after what that led to.
+    // Waits until all messages have arrived: the first call returns after the messages that the main process had for the window, the
+    // second one after those that they caused.
     for (let round = 0; round < 2; round++) await runIn(window, () => machine.invoke('get-all-windows'))
   }
   console.log('A message of the first window reaches', heard.sort().join(', '))

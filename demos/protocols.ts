@@ -1,5 +1,5 @@
-// Tries every simulated device through the real hosts and connectors, several at once: `npm run demo:protocols`. Each has to show what
-// its rider does, to bring them to 200 W, and to finish its calibration, as far as it can do these.
+// Tests all simulated devices through the real hosts and connectors, several at once: `npm run demo:protocols`. Each device has to
+// report what its rider does, hold a target of 200 W, and complete its calibration, as far as it supports these.
 import { setTimeout as wait } from 'node:timers/promises'
 import type { CompositeDevice } from '../src/devices/model/composite-device'
 import { DeviceLayer } from '../src/devices/transports/layer'
@@ -19,29 +19,29 @@ import { reachSimulatedDevices } from './shared/radios'
 type Figure = keyof Readings
 type Ability = Figure | 'target' | 'calibration'
 
-/** What can't be done with a device, though its kind can or it measures it. */
+/** Abilities that a device lacks, although other devices of its kind have them. */
 const lacks: Record<string, readonly Ability[]> = {
-  // Of makers that nobody knows it isn't sure that they measure cadence.
+  // For unknown manufacturers, the application doesn't assume that a trainer measures cadence.
   'unknown-ant-trainer': ['cadence'],
-  // Without a motor.
+  // This trainer has no motor.
   inride: ['target'],
-  // Their makers have no command for it.
+  // The protocols of these makers have no command for a calibration.
   emotion: ['calibration'],
   elite: ['calibration'],
   'elite-kura': ['calibration'],
   wattbike: ['calibration'],
 }
 
-/** How far what is shown may be from what the rider does: it's a second old, and rounded. */
+/** Allowed difference between the shown readings and those of the rider: shown readings are up to a second old, and rounded. */
 const tolerance: Required<Readings> = { power: 3, cadence: 2, speed: 0.7, heartRate: 2, battery: 0.01 }
 
-/** Applications expect it there. */
+/** Applications expect the trainer on this port. */
 const networkTrainerPort = 36_866
-/** In milliseconds. Some tell only once in 50 s how full their battery is. */
+/** Timeout in milliseconds. Some devices report their battery level only once in 50 s. */
 const patience = 60_000
-/** With a target power they have to be faster. */
+/** Milliseconds in which a device has to reach a target power. */
 const powerWithin = 5000
-/** Above the speed from which any trainer rolls out, in km/h. */
+/** A speed in km/h from which any trainer can roll out. */
 const fast = 36.5
 
 interface Trial {
@@ -55,7 +55,7 @@ interface Trial {
 
 const trials: Trial[] = []
 
-/** Nobody shares a rider, so no device can show what another one has measured or done. */
+/** Gives each device a rider of its own, so that no device can show what another one has measured or done. */
 const riddenAlone = (Kind: (typeof makers)[number]) =>
   new Proxy(Kind, {
     construct(Kind, [world]) {
@@ -92,7 +92,7 @@ reachSimulatedDevices(simulation.port)
 const layer = startDeviceLayer(DeviceLayer.V2)
 layer.search()
 
-// The stick has seven channels for devices. The sensors at the end take longest, so they begin.
+// The ANT stick has seven channels for devices. The sensors at the end of the list take longest, so they begin.
 const queues = [
   ...Array(6).fill(trials.filter(({ road }) => road === 'ant').reverse()),
   ...Array(5).fill(trials.filter(({ road }) => road !== 'ant').reverse()),
@@ -116,7 +116,7 @@ async function report(trial: Trial) {
   if (road !== 'network') simulation.tell('on', name)
   try {
     const device = await connect(trial)
-    // Others need its channel.
+    // Disconnects the device in any case, as others need its channel.
     const done = await tryOut(device, trial).finally(() => (device.ble ?? device.ant)!.disconnect())
     print(`passed: ${done.join(', ')}`)
   } catch (error) {
@@ -126,11 +126,11 @@ async function report(trial: Trial) {
   if (road !== 'network') simulation.tell('off', name)
 }
 
-/** Answers what it has done. */
+/** Tries everything that a device can do. Returns the names of the passed steps. */
 async function tryOut(device: CompositeDevice, trial: Trial): Promise<string[]> {
   const can = (ability: Ability) => !lacks[trial.name]?.includes(ability)
   const done: string[] = []
-  // First, because some meters don't know their power before.
+  // Power meters are calibrated first, as some of them report no power before that.
   if (trial.kind === 'power' && can('calibration')) done.push(await calibrate(device, trial))
   done.push(...(await showFigures(device, trial, can)))
   if (trial.kind === 'trainer' && can('target')) done.push(await hold(device, trial))
@@ -158,11 +158,11 @@ async function showFigures(device: CompositeDevice, { readings }: Trial, can: (a
 }
 
 async function calibrate(device: CompositeDevice, { road, rider }: Trial) {
-  // Over ANT+ that depends on what a device tells of itself.
+  // Over ANT+, this depends on data that the device sends after a while.
   await until("it can't be calibrated", () => device.supportsZeroCalibration || device.supportsSpindownCalibration)
   await device.requestCalibration()
   if (road === 'network') {
-    // It rolls out only when its rider stops.
+    // This trainer rolls out only when its rider stops.
     await until('it was not ready to roll out', () => device.isCalibrationReady && rider.ride().speed > fast)
     await wait(1000)
     rider.isPedalling = false
@@ -186,7 +186,7 @@ async function hold(device: CompositeDevice, { rider }: Trial) {
   return '200 W'
 }
 
-/** Fails with the reason when it isn't so in time. */
+/** Waits until `look` returns a value. Throws the reason if that takes too long. */
 async function until<T>(reason: string | (() => string), look: () => T, within = patience): Promise<Exclude<T, false | undefined>> {
   for (const end = performance.now() + within; performance.now() < end; await wait(50)) {
     const seen = look()

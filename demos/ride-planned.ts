@@ -1,4 +1,4 @@
-// Rides two days of a series in the main window of the application, the second without a connection, and prints the calendar.
+// Rides two days of a series in the main window of the application, the second one while offline, and prints the calendar.
 import { setTimeout as wait } from 'node:timers/promises'
 import { ActivityType, StressEstimateType } from '../src/enums/activity'
 import { RecurrenceTemplateType, RecurType, WeekDays } from '../src/enums/calendar'
@@ -8,7 +8,7 @@ import { demoMember } from '../standins/web-service/seeds/members'
 import type { SwitchChange } from '../standins/web-service/switches'
 import { openReadyApplication } from './shared/ready-application'
 
-/** The web service remembers the series of earlier runs. */
+/** The name contains the time, as the web service remembers the series of earlier runs. */
 const name = `Early Spin ${new Date().toISOString()}`
 const workoutId = 2101
 const service = `http://127.0.0.1:${companions['web-service']}`
@@ -20,7 +20,7 @@ const ask = async (method: string, path: string, body: object) => {
 }
 const change = (switches: SwitchChange) => ask('PUT', 'standin/switches', switches)
 
-/** The main page's container, and the ride there. */
+/** Service container of the main window's page, and the ride that is played there. */
 declare const services: { get(name: symbol): any }
 declare const ridden: WorkoutPlayer
 
@@ -31,7 +31,7 @@ interface Day {
   isInSeries: boolean
 }
 
-// These functions run in the page.
+// The following functions run in the page.
 
 const sync = () => services.get(Symbol.for('ISyncService')).syncFull()
 
@@ -70,7 +70,7 @@ async function ride({ id }: Day) {
   await wait(20_000)
   await run(end)
 }
-/** Answers whether it was in the end. */
+/** Waits until this day of the series is marked as completed. Returns false if that doesn't happen within a minute. */
 async function isComplete({ id }: Day) {
   const find = async () => (await run(daysCalled, name)).filter((day) => day.id === id)
   for (let tries = 0; tries < 60; tries++) {
@@ -81,7 +81,7 @@ async function isComplete({ id }: Day) {
   return false
 }
 
-// The member's today, wherever they live.
+// Today in the member's time zone.
 const startDate = await run(() => services.get(Symbol.for('MemberService')).todaysDate.toISO())
 const template = { name, workoutId, duration: 3600, type: ActivityType.Cycling, stressEstimateType: StressEstimateType.Tss }
 await ask('POST', 'v2/calendarrecurrences', {
@@ -101,7 +101,7 @@ await ask('POST', 'v2/calendarrecurrences', {
 })
 await run(sync)
 await print('A series that was planned on the phone')
-// The service may still have those of the last time.
+// Completed days are left out, as the service may still have those of an earlier run.
 const [first, second] = (await run(daysCalled, name)).filter(({ isComplete }) => !isComplete) as [Day, Day]
 await ride(first)
 const results = [await isComplete(first)]

@@ -1,6 +1,6 @@
-// Sets the trainer a new target each second for ten minutes, and counts those that reach it within their second.
-// npm run ride:targets -- 2     for two minutes
-// The trainer understands two protocols and refuses one of them. It's lost twice, with and without the Bluetooth adapter.
+// Sets a new target for the trainer each second for ten minutes, and counts targets that are reached within their second. npm run
+// ride:targets -- 2 does that for two minutes. The trainer understands two protocols and refuses one of them. Its connection is lost
+// twice: once by itself, and once with the Bluetooth adapter.
 import { once } from 'node:events'
 import { setTimeout as wait } from 'node:timers/promises'
 import { deviceEnvironment } from '../standins/device-environment'
@@ -14,17 +14,17 @@ import display from '../tests/display'
 import { isReady } from './shared/group-ride'
 
 const seconds = 60 * Number(process.argv[2] ?? 10)
-/** For how many seconds it's lost. */
+/** Seconds for which the connection is lost. */
 const lostFor = 10
 const losses = new Map([
   [Math.round(seconds / 3), 'shared-kickr'],
   [Math.round((2 * seconds) / 3), 'bluetooth'],
 ])
 
-/** The main page's container. */
+/** Service container of the main window's page. */
 declare const services: { get(name: symbol): any }
 
-/** Runs in the page. Answers whether the trainer is connected. */
+/** Runs in the page: sets the trainer's target. Returns whether the trainer is connected. */
 function setTarget(watts: number): boolean {
   services.get(Symbol.for('TrainerModeConfigurationSession')).setWorkoutTrainerModeToErg(watts)
   return services.get(Symbol.for('DeviceDiscoveryModel')).discoveredDevices.some(({ isConnected }: any) => isConnected)

@@ -1,4 +1,4 @@
-// What `npm run bench:chart` shows and counts.
+// The page that `npm run bench:chart` opens and measures.
 import { range } from 'd3-array'
 import { useState } from 'react'
 import { flushSync } from 'react-dom'
@@ -23,7 +23,7 @@ function Chart({ controller }: { controller: WorkoutPlayerViewModel }) {
 async function measure() {
   const empty = await framesWhile()
 
-  // An hour longer than what is ridden, in blocks of ten minutes.
+  // A workout with blocks of ten minutes, an hour longer than the ride.
   const blocks = range(6 * (hours + 1)).map((block) => ({ from: 600 * block, ftpPercent: block % 2 ? 60 : 90 }))
   const course = {
     sparsePoints: blocks.flatMap(({ from, ftpPercent }) => [from, from + 600].map((second) => ({ seconds: second, ftpPercent }))),
@@ -46,7 +46,7 @@ async function measure() {
   await nextFrame()
   const handle = document.querySelector('[role=slider]')!
   const point = (type: string, clientX: number) => handle.dispatchEvent(new PointerEvent(type, { clientX, bubbles: true }))
-  // Only a real pointer can be captured.
+  // Simulated pointers can't be captured, so this call would fail.
   handle.setPointerCapture = () => {}
   point('pointerdown', 0)
   const marker = await framesWhile((frame) => point('pointermove', -4 * (frame % 400)))

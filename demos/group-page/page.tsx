@@ -1,4 +1,4 @@
-// What `npm run bench:group` shows and counts.
+// The page that `npm run bench:group` opens and measures.
 import { createRoot } from 'react-dom/client'
 import { LiveSwitchClient } from '../../src/groupride/media/live-switch-client'
 import { MediaServiceClient } from '../../src/groupride/media/service'
@@ -11,7 +11,7 @@ import { RideScreen } from '../../src/ui/player/test-screen'
 import { framesWhile, nextFrame } from '../shared/frames'
 
 const riders = 10
-/** In milliseconds, between a rider's readings. */
+/** Milliseconds between two readings of a rider. */
 const readingTime = 800
 
 async function measure() {
@@ -57,7 +57,10 @@ async function measure() {
   return { width: innerWidth, height: innerHeight, empty, full, pictures, voices: heard.size }
 }
 
-/** Each of them sends picture and voice, as to ten others. The member receives all, and sends none besides. */
+/**
+ * Connects all riders by sound and video. Each of the others sends as much as to ten riders. The member receives all of them, and
+ * sends nothing.
+ */
 async function connect(others: GroupRider[]) {
   const { open } = testService()
   const access = { address: () => '', open, log: { log: console.error } }

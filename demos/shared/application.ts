@@ -6,31 +6,34 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { WebSocket } from 'ws'
 import { demoMember } from '../../standins/web-service/seeds/members'
 
-// The built application with a folder of its own, for demos and benchmarks.
+// Starts and controls the built application with a folder of its own, for demos and benchmarks.
 
-/** Others on a busy machine make way where the system allows it: they delay many processes more than few. */
+/**
+ * Gives this process real-time priority where the system allows it. Otherwise other programs on a busy machine delay the application,
+ * with its many processes, more than a single one.
+ */
 export const goFirst = () => spawnSync('chrt', ['--all-tasks', '--rr', '--pid', '1', `${process.pid}`])
 
 interface Start {
   env?: NodeJS.ProcessEnv
   nodeOptions?: readonly string[]
-  /** The name of another program that starts the application. */
+  /** Name of another program in `dist/node` that starts the application. */
   program?: string
-  /** Such as a link. */
+  /** Additional arguments, such as a link to open. */
   args?: readonly string[]
 }
 
 export function spawnApplication(folder: string, { env, nodeOptions = [], program = 'main', args = [] }: Start = {}) {
-  // Neither the system's settings nor its secrets are touched.
+  // These variables keep the system's settings and its store of secrets unchanged.
   const apart = { XDG_DATA_HOME: folder, XDG_CONFIG_HOME: folder, DBUS_SESSION_BUS_ADDRESS: 'unix:path=/dev/null' }
   const command = [...nodeOptions, join(process.argv[1]!, `../${program}.js`), `--GF-data-dir=${folder}`, ...args]
   return spawn(process.execPath, command, { env: { ...process.env, ...apart, GF_DEBUG_PORT: '0', ...env }, stdio: 'ignore' })
 }
 
-/** A browser with this profile writes there how its pages are reached. */
+/** File in which a browser with this profile stores its debugging port. */
 export const portFile = (profile: string) => join(profile, 'DevToolsActivePort')
 
-/** Evaluates code in a page as soon as there is one with that address, and again until it answers something. */
+/** Waits for a page with this address, and evaluates the code there until it returns a truthy value. */
 export async function inPage(profile: string, address: string, code: string): Promise<number> {
   for (const deadline = Date.now() + 60_000; Date.now() < deadline; await wait(5)) {
     const value = await evaluate(profile, address, code).catch(() => undefined)
@@ -46,14 +49,14 @@ async function evaluate(profile: string, address: string, expression: string) {
   return result.value
 }
 
-/** The developer tools of a page. Not by Playwright, for which every page is visible. */
+/** Connects to the developer tools of a page. Playwright can't be used here, as it makes every page count as visible. */
 export async function openTools(profile: string, address: string) {
   const [port] = readFileSync(portFile(profile), 'utf8').split('\n')
   const pages = (await (await fetch(`http://127.0.0.1:${port}/json`)).json()) as { url: string; webSocketDebuggerUrl: string }[]
   const socket = new WebSocket(pages.find(({ url }) => url.includes(address))!.webSocketDebuggerUrl)
   await once(socket, 'open')
   return {
-    /** One call at a time. */
+    /** Calls a method of the developer tools. Calls must not overlap. */
     async call(method: string, params: object): Promise<any> {
       socket.send(JSON.stringify({ id: 1, method, params }))
       const [answer] = await once(socket, 'message')
@@ -63,21 +66,21 @@ export async function openTools(profile: string, address: string) {
   }
 }
 
-/** The time at which the window is seen and its page has the text, which may still fade in. */
+/** Code that returns the current time once the window is visible and its page contains the text, which may still fade in. */
 export const whenShown = (text: string) =>
   `document.visibilityState === 'visible' && document.body.innerText.includes(${JSON.stringify(text)}) && Date.now()`
 
-/** As soon as the main window has its navigation. Who is new to the application passes the welcome. */
+/** Code that returns the current time once the main window has its navigation. It passes the welcome that new members see. */
 export const whenAtHome = `(document.querySelector('[data-testid=getStartedButton]:not(:disabled)')?.click(), ${whenShown('Log Out')})`
 
-/** Presses the link or button with this text, as soon as it's there. */
+/** Code that clicks the link or button with this text as soon as it exists. */
 export const press = (text: string) => `(() => {
   const found = [...document.querySelectorAll('a, button')].find(({ innerText }) => innerText.trim() === ${JSON.stringify(text)})
   found?.click()
   return found && Date.now()
 })()`
 
-/** As soon as the form has faded in. While the application still tries a kept sign-in, the button takes no clicks. */
+/** Code that signs in once the form has faded in. While the application still tries a stored sign-in, the button ignores clicks. */
 export const logIn = `(() => {
   const button = [...document.querySelectorAll('button')].find(({ innerText }) => innerText === 'Log In')
   if (button.ariaBusy === 'true' || !button.checkVisibility({ opacityProperty: true })) return

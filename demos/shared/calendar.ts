@@ -21,7 +21,7 @@ import { scheduling } from '../../src/windows/scheduling'
 import { demoMember } from '../../standins/web-service/seeds/members'
 import { openMainWindow } from './main-window'
 
-/** A computer on which the demo member has signed in and everything has been synchronised, with its main window. */
+/** Opens a simulated computer with its main window, on which the demo member is signed in and all data are synchronised. */
 export async function openCalendar(url: string, more: readonly Service[] = []) {
   const { username, password } = demoMember
   const computer = await SyncComputer.start(url)
@@ -29,7 +29,7 @@ export async function openCalendar(url: string, more: readonly Service[] = []) {
   const sync = new Sync(computer)
   await sync.run()
 
-  /** What the member would have read since the last look. */
+  /** Messages and dialogs that the member would have seen since the last output. */
   const said: string[] = []
   const notices: Notices = { show: (_, { text }) => said.push(translate(text)), hide() {} }
   const dialogs: PlanDialogs = {
@@ -71,7 +71,7 @@ export async function openCalendar(url: string, more: readonly Service[] = []) {
   const series = services.get(CalendarRecurrenceStore)
   await Promise.all([db.plannedActivities.load(), db.calendarRecurrences.load(), db.annotations.load()])
   const activities = () => [...db.plannedActivities.whole!, ...series.plannedActivities]
-  /** A line for all that the member sees from this week's Monday on. */
+  /** Lists everything that the member sees on the calendar from this week's Monday on, one line for each item. */
   const lines = (weeks = 14) => {
     const monday = members.todaysDate!.startOf('week')
     return [...activities(), ...db.annotations.whole!]
@@ -83,7 +83,7 @@ export async function openCalendar(url: string, more: readonly Service[] = []) {
   return { services, sync, said, activities, lines }
 }
 
-/** The computer's sync worker. One sync follows the other. */
+/** The computer's sync worker. It runs one sync after another. */
 class Sync {
   isPaused = false
   readonly #worker
@@ -99,12 +99,12 @@ class Sync {
     return (await this.#startRun()).settings.member.id
   }
 
-  /** All that was asked for is done. */
+  /** Completes when all requested syncs have ended. */
   async settled() {
     for (let awaited: unknown; awaited !== this.#last; ) await (awaited = this.#last)
   }
 
-  /** Runs when the window asks for it, and tells the window what it has written. */
+  /** Runs a sync when the window requests it, and tells the window which rows were written. */
   serve(window: MessageBus) {
     const bus = this.#worker.services.get(MessageBus)
     for (const type of [MessageType.EntitiesSaved, MessageType.EntitiesDeleted]) {

@@ -1,19 +1,19 @@
 import { readdirSync, readFileSync } from 'node:fs'
 
-/** What a process has taken from the computer since it began. */
+/** Resources that a process has used since it started. */
 export interface Cost {
   name: string
-  /** Of a core. */
+  /** Processor time in seconds of a core. */
   seconds: number
-  /** How often it was woken. */
+  /** Number of times that the process was woken. */
   wakes: number
-  /** Its own, and its share of what it has in common with others. */
+  /** Memory of the process, with its share of memory that several processes use. */
   megabytes: number
 }
 
 const ticksInSecond = 100
 
-/** By process, of this one and all below it. Only Linux tells. */
+/** Costs by process id, for this process and all its descendants. Linux only. */
 export function costsOf(root: number): Map<number, Cost> {
   const parents = new Map<number, number>()
   const costs = new Map<number, Cost>()
@@ -21,7 +21,7 @@ export function costsOf(root: number): Map<number, Cost> {
     try {
       parents.set(id, Number(fields(id)[1]))
     } catch {
-      // It has ended meanwhile.
+      // The process has ended meanwhile.
     }
   }
   const isBelow = (id: number): boolean => id === root || (parents.has(id) && isBelow(parents.get(id)!))
@@ -34,7 +34,7 @@ export function costsOf(root: number): Map<number, Cost> {
   return costs
 }
 
-/** From the process's state on: its name before that may hold spaces. */
+/** Fields of the process's `stat` file, beginning with its state. The name before that may contain spaces. */
 const fields = (id: number) =>
   readFileSync(`/proc/${id}/stat`, 'utf8')
     .replace(/^.*\) /s, '')
@@ -55,7 +55,7 @@ function costOf(id: number): Cost {
   }
 }
 
-/** The kind of a browser's process, or a program with its arguments. */
+/** Name of a process: the kind of a browser process, or a program with its arguments. */
 function nameOf(id: number) {
   const line = readFileSync(`/proc/${id}/cmdline`, 'utf8').replaceAll('\0', ' ')
   const kind = / --type=(\S+)(?:.* --utility-sub-type=(\S+))?/.exec(line)

@@ -33,7 +33,8 @@ class QuietLogger extends TaggedLogger {
 }
 
 /**
- * A device layer in one process; in the application the hosts are in the main process and the rest in the main window.
+ * Runs the whole device layer in one process. In the application, its hosts are in the main process and the rest is in the main
+ * window.
  * @param computer What to believe of this one.
  */
 export function startDeviceLayer(wanted: DeviceLayer, computer = {}) {

@@ -9,12 +9,12 @@ import type { WebService } from '../../standins/web-service/server'
 import { clientOf } from '../../standins/web-service/test-client'
 import { TestApp } from '../../tests/app'
 
-// The steps of several applications that ride together, for people and for the test.
+// Steps of a group ride with several applications, for the demo and the test.
 
-/** The main page's container. */
+/** Service container of the main window's page. */
 declare const services: { get(name: symbol): any }
 
-/** Whose pictures are of one colour each, in brightness and two differences as cameras give it, and as it's then seen. */
+/** Riders whose cameras show a single colour each: `yuv` is that colour as a camera encodes it, and `color` is its name. */
 export const groupRiders = [
   { username: 'anna', firstName: 'Anna', ftp: 190, yuv: [81, 90, 240], color: 'red' },
   { username: 'ben', firstName: 'Ben', ftp: 250, yuv: [145, 54, 34], color: 'green' },
@@ -25,7 +25,7 @@ export type GroupRiderName = (typeof groupRiders)[number]['username']
 
 const password = 'ride-on'
 
-/** An application with a member, a trainer, a camera and data of its own. */
+/** Starts an application with a member, a trainer, a camera and a data folder of its own. */
 export async function openGroupRider(service: WebService, username: GroupRiderName) {
   const { firstName, ftp, yuv, color } = groupRiders.find((rider) => rider.username === username)!
   service.member(username, { firstName, ftp, dateOfBirth: '1990-02-03T00:00:00.000Z' }, password)
@@ -33,7 +33,7 @@ export async function openGroupRider(service: WebService, username: GroupRiderNa
   const app = new TestApp(service)
   const camera = join(app.folder, 'camera.y4m')
   writeFileSync(camera, pictureOf(yuv))
-  // The last one because without a network the applications find each other on this computer only.
+  // The last flag lets the applications connect on this computer without a network.
   const flags = ['use-fake-device-for-media-stream', `use-file-for-fake-video-capture=${camera}`, 'allow-loopback-in-peer-connection']
   const GF_CHROMIUM_FLAGS = flags.map((flag) => `--${flag}`).join(' ')
   Object.assign(app.env, deviceEnvironment('dist/node', devices.port), { GF_CHROMIUM_FLAGS })
@@ -46,7 +46,7 @@ export async function openGroupRider(service: WebService, username: GroupRiderNa
     await app.start()
     await app.logIn({ username, password })
     const main = await app.main()
-    // Several applications at once are slow.
+    // The timeout is long, as several applications at once are slow.
     main.setDefaultTimeout(60_000)
     await main.evaluate(endTour)
     for (let tries = 0; tries < 120 && !(await main.evaluate(isReady)); tries++) await wait(500)
@@ -59,12 +59,12 @@ export async function openGroupRider(service: WebService, username: GroupRiderNa
 
 export type OpenGroupRider = Awaited<ReturnType<typeof openGroupRider>>
 
-/** Answers the code that lets others in. */
+/** Opens a room for a workout. Returns the code with which others can join. */
 export async function createWorkout(service: WebService, username: GroupRiderName, workoutId: number): Promise<string> {
   return (await clientOf(service, username, password)('PUT v1/groupworkouts', { workoutId })).body.id
 }
 
-/** As somebody who was sent a link with the code. */
+/** Joins a group ride as a member would who follows a link with the code. */
 export async function joinWorkout({ app, main }: OpenGroupRider, code: string) {
   await once(app.spawn(`glimmerfenn://join-group-workout/${code}`), 'exit')
   await main.getByTestId('groupWorkoutActionsVideoButton').waitFor()
@@ -75,10 +75,10 @@ export async function turnCameraOn(main: Page) {
   await main.getByTestId('videoOn').waitFor()
 }
 
-/** Runs in the page. The tour lies over the room of whoever is new to it. */
+/** Runs in the page: ends the tour, which covers the room for new members. */
 const endTour = () => services.get(Symbol.for('MemberService')).deprecatedUpdateNonSyncedMemberSetting('hideGroupWorkoutGuide', true)
 
-/** Runs in the page. Answers whether a ride could start at once: with a trainer, and with no first sync before it. */
+/** Runs in the page: connects all devices. Returns whether a ride can start at once, with a trainer and after the first sync. */
 export function isReady(): boolean {
   const connector = services.get(Symbol.for('DeviceConnector'))
   const { discoveredDevices: devices } = services.get(Symbol.for('DeviceDiscoveryModel'))
@@ -87,7 +87,7 @@ export function isReady(): boolean {
   return hasTrainer && services.get(Symbol.for('MemberService')).memberSettingService.value('isInitialFullSyncComplete') === true
 }
 
-/** A film of one picture, as simulated cameras play it. */
+/** A video with a single frame of this colour, in the format that Chromium's simulated cameras play. */
 function pictureOf(yuv: readonly number[]): Buffer {
   const width = 320
   const height = 240

@@ -15,16 +15,16 @@ import { inPage, logIn, openTools, press, spawnApplication, whenAtHome } from '.
 import { isReady } from './group-ride'
 import { openRideStore } from './ride-store'
 
-// What runs in the page.
+// The following code runs in the page.
 
-/** The ride's second that the player shows. */
+/** The second of the ride that the player shows. */
 const shownSecond = `(() => {
   const time = document.querySelector('[data-testid=WorkoutTimeStatGroup]').textContent
   const [, hours, minutes, seconds] = /(\\d+):(\\d+):(\\d+)$/.exec(time)
   return hours * 3600 + minutes * 60 + Number(seconds)
 })()`
 const playButton = "document.querySelector('[data-testid=startStopWorkoutButton]')"
-/** Until the button offers a pause. */
+/** Clicks the play button unless it already offers a pause. */
 const play = `${playButton}.ariaLabel === 'Pause Workout' || ${playButton}.click()`
 const endRide = `(() => {
   const button = document.querySelector('[data-testid=endWorkoutButton]')
@@ -32,23 +32,23 @@ const endRide = `(() => {
   return button !== null
 })()`
 
-/** Kills the processes of the application in this folder with such a command line. */
+/** Kills the processes of the application in this folder whose command line matches. */
 function kill(folder: string, command: RegExp) {
   for (const id of readdirSync('/proc').filter(Number)) {
     try {
       const line = readFileSync(`/proc/${id}/cmdline`, 'utf8').replaceAll('\0', ' ')
-      // The browser writes over what it was started with.
+      // The browser overwrites its own command line, so the environment is searched for the folder, too.
       const isOurs = line.includes(folder) || readFileSync(`/proc/${id}/environ`, 'utf8').includes(folder)
       if (isOurs && command.test(line)) process.kill(Number(id), 'SIGKILL')
     } catch {
-      // It has ended meanwhile.
+      // The process has ended meanwhile.
     }
   }
 }
 
 /**
- * One ride in the minimised main window, on the simulated trainer. Its page, its Node process, the browser and the main process are
- * killed, one after the other, and each time the rider goes on by "Resume". Answers what is wrong.
+ * Rides in the minimised main window on the simulated trainer. The window's page, its Node process, the browser and the main process
+ * are killed one after another, and each time the rider continues with "Resume". Returns a list of faults.
  */
 export async function killInApplication(workoutId: number, log: TaggedLogger): Promise<string[]> {
   const folder = mkdtempSync(join(tmpdir(), 'glimmerfenn-kill-'))
@@ -75,7 +75,7 @@ export async function killInApplication(workoutId: number, log: TaggedLogger): P
     page.close()
     await inMain("document.visibilityState === 'hidden'")
   }
-  /** For 4 to 10 s after the countdown, from the last second before on. Answers the last one that the rider saw. */
+  /** Rides for 4 to 10 s after the countdown, starting at the second `before`. Returns the last second that the player has shown. */
   async function ride(before: number) {
     await inMain(`${playButton} !== null`)
     await minimise()
@@ -105,7 +105,7 @@ export async function killInApplication(workoutId: number, log: TaggedLogger): P
     await close()
     return { ticks: data.workoutData.filter(({ status }) => status !== TickStatus.Paused).map(({ ticks }) => ticks), record }
   }
-  /** Answers the last second that was stored. */
+  /** Compares the stored ride with the last second that was shown, and notes faults. Returns the last stored second. */
   const check = async (name: string, told: number) => {
     for (let tries = 0; tries < 60 && !(await seconds()).record?.isStable; tries++) await wait(1000)
     const { ticks, record } = await seconds()
@@ -134,7 +134,7 @@ export async function killInApplication(workoutId: number, log: TaggedLogger): P
   } catch (error) {
     faults.push((error as Error).message)
   } finally {
-    // During a ride the application would first ask whether to quit.
+    // Kills all processes, as the application would otherwise ask during a ride whether to quit.
     kill(folder, /./)
     if (application.exitCode === null && application.signalCode === null) await once(application, 'exit')
     await Promise.all([service.close(), devices.close()])

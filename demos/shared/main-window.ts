@@ -17,9 +17,9 @@ import { standaloneMachine } from '../../src/platform/node/node'
 import { nodeMembers } from '../../src/windows/node-members'
 import { common, member } from '../../src/windows/services'
 
-// The services of the main window in a process of their own, without a screen.
+// Runs the services of the main window in a process of their own, without a screen.
 
-/** Makes it the database of a data directory. */
+/** Moves a database into a data directory, as the application's database. */
 export async function moveDatabase(connection: NodeDbConnection, folder: string) {
   const path = join(dataDirectory(folder), databaseName)
   mkdirSync(dirname(path), { recursive: true })
@@ -27,11 +27,11 @@ export async function moveDatabase(connection: NodeDbConnection, folder: string)
   await connection.close()
 }
 
-/** What a window needs that isn't only to read. */
+/** Connections to the outside that a window needs for more than reading. */
 export interface Surroundings {
-  /** Its database and files are here instead of in the data directory. */
+  /** Folder with the window's database and files, in place of the data directory. */
   folder: string
-  /** Of the web service. */
+  /** Address of the web service. */
   url: string
   username: string
   password: string
@@ -39,7 +39,10 @@ export interface Surroundings {
   services: readonly (readonly Service[])[]
 }
 
-/** Completes when the member's profile has been read. Only the caller's results are printed. */
+/**
+ * Creates the main window's services, and completes when the member's profile has been read. The services' log is silenced, so that
+ * only the caller's results are printed.
+ */
 export async function openMainWindow(folder: string, memberId: number, around?: Surroundings) {
   console.log = console.debug = console.warn = () => {}
   const base = standaloneMachine({} as never, {

@@ -11,8 +11,8 @@ import { openDisplay } from '../../tests/display'
 import { goFirst } from './application'
 
 /**
- * Opens the page of this folder in a window of the application, and passes on what its function `measure` answers. With the window
- * ends this process; it fails unless `report` is content.
+ * Opens a page in a window of the application and passes the result of its function `measure` to `report`. Then this process exits,
+ * with an error if `report` returns false.
  */
 export async function measurePage(root: string, height: number, report: (figures: any) => boolean) {
   goFirst()

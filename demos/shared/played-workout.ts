@@ -24,15 +24,15 @@ interface PlayedWorkout {
   clock: Clock
   pulse: Beats
   log: TaggedLogger
-  /** In place of the one in the catalogue. */
+  /** Text of the workout, in place of the one in the catalogue. */
   text?: string
-  /** The ride's id. */
+  /** Id of the ride. */
   guid?: string
-  /** What the file of a ride holds that was cut off and goes on. */
+  /** Content of the file of an interrupted ride that is to be continued. */
   resumed?: RideData
 }
 
-/** The player of a workout from the catalogue, with everything real but the trainer. */
+/** Creates the player for a workout of the catalogue. Everything except the trainer is real. */
 export async function playWorkout({ store, rider, workoutId, clock, pulse, log, text, guid, resumed }: PlayedWorkout) {
   const { loggers, messageBus, persistence, rider: member } = store
   const workout = workouts.find(({ id }) => id === workoutId)!

@@ -22,12 +22,12 @@ interface ScreenOptions {
   tell: (line: string) => void
 }
 
-/** After so many seconds the rider presses the first button of a dialog. */
+/** Seconds after which the simulated rider presses the first button of a dialog. */
 const patience = 5
 
 const NewFtp = () => null
 
-/** The player's screen as a program sees it: dialogs and notices are lines, buttons have names. */
+/** The player's screen without a display: dialogs and notices are printed as lines, and buttons are pressed by their names. */
 export function openScreen(
   { player: ride, store, clock }: Pick<SteeredRide, 'player' | 'store' | 'clock'>,
   { workoutId, isResumed, log, tell }: ScreenOptions,
@@ -111,7 +111,7 @@ export function openScreen(
   return {
     player,
     press,
-    /** Once a second. */
+    /** Called once a second. */
     look() {
       if (dialogs.isShown && ++shownFor > patience) press()
     },
@@ -123,7 +123,7 @@ const answersTo = ({ acceptNewFtp, rejectNewFtp }: NewFtpDialogProps): Button[] 
   { name: 'Keep Current', press: rejectNewFtp },
 ]
 
-/** The rider has all rights. */
+/** The player's access to the rider's profile. The rider has all roles. */
 function membersOf({ rider, members }: RideStore): PlayerMembers {
   const update = async (changes: object) => void (await members.upsert({ ...rider, ...changes }))
   return {

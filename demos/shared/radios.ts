@@ -5,7 +5,10 @@ import { programPath } from '../../src/platform/programs'
 import { companions } from '../../standins/companions'
 import { writeSessionProgram } from '../../standins/device-session/executable'
 
-/** The simulated rider with all devices, unless another program has started them. As with `npm start`, variables that are set stay. */
+/**
+ * Starts the simulated devices, unless another program has done so. Environment variables that are already set stay unchanged, as with
+ * `npm start`.
+ */
 export async function startSimulatedRadios() {
   const devices = fork(programPath('standin-devices'), { stdio: ['ignore', 'ignore', 'ignore', 'ipc'] })
   await Promise.race([once(devices, 'message'), once(devices, 'exit')])
@@ -13,7 +16,7 @@ export async function startSimulatedRadios() {
   reachSimulatedDevices(companions.devices)
 }
 
-/** Radios and device programs that are loaded from now on reach the simulated devices on a port. */
+/** Sets environment variables, so that radios and device programs loaded from now on use the simulated devices on this port. */
 export function reachSimulatedDevices(port: number) {
   process.env.GF_SIMULATOR = `${port}`
   process.env.GF_RADIO ??= programPath('standin-radio')

@@ -6,10 +6,10 @@ import { setTimeout as wait } from 'node:timers/promises'
 import display from '../../tests/display'
 import { inPage, logIn, openTools, spawnApplication, whenAtHome } from './application'
 
-/** The main page's container. */
+/** Service container of the main window's page. */
 declare const services: { get(name: symbol): any }
 
-/** Runs in the page. Answers who is connected. */
+/** Runs in the page: connects all devices. Returns the names of those that are connected. */
 export function connectAll(): string[] {
   const connector = services.get(Symbol.for('DeviceConnector'))
   const { discoveredDevices: devices } = services.get(Symbol.for('DeviceDiscoveryModel'))
@@ -17,7 +17,10 @@ export function connectAll(): string[] {
   return devices.filter(({ isConnected }: any) => isConnected).map(({ name }: any) => name)
 }
 
-/** The application with the demo member signed in and all simulated devices connected. Its data stays only in a given folder. */
+/**
+ * Starts the application, signs the demo member in and connects all simulated devices. Its data are deleted at the end, unless a
+ * folder is given.
+ */
 export async function openReadyApplication(given?: string) {
   const folder = given ?? mkdtempSync(join(tmpdir(), 'glimmerfenn-demo-'))
   const profile = join(folder, 'desktop-Development-user', 'browser')
@@ -32,7 +35,10 @@ export async function openReadyApplication(given?: string) {
   const page = await openTools(profile, '?main')
 
   let last: Promise<unknown> = Promise.resolve()
-  /** Runs the function in the main window, after those before it. It knows only its arguments and what is global there. */
+  /**
+   * Runs a function in the main window's page after earlier calls have ended. The function can use only its arguments and the page's
+   * globals.
+   */
   function run<Args extends unknown[], T>(work: (...args: Args) => T, ...args: Args): Promise<Awaited<T>> {
     const expression = `(async () => JSON.stringify(await (${work})(...${JSON.stringify(args)})))()`
     const answer = last.then(async () => {
@@ -45,7 +51,7 @@ export async function openReadyApplication(given?: string) {
   }
 
   let connected: string[] = []
-  // The trainer, its rider's strap, a power meter and a cadence sensor.
+  // Waits for four devices: the trainer, a heart rate strap, a power meter and a cadence sensor.
   for (let tries = 0; tries < 60 && connected.length < 4; tries++) {
     connected = await run(connectAll)
     await wait(1000)

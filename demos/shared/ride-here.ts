@@ -7,36 +7,36 @@ import { playWorkout } from './played-workout'
 import { openRideStore, type RideStore } from './ride-store'
 import { Rider } from './rider'
 
-/** A ride that a program steers and follows. */
+/** A ride that a program controls and observes. */
 export interface SteeredRide {
   readonly player: WorkoutPlayer
   readonly store: RideStore
   readonly clock: Clock
   pedal(isPedaling: boolean): void
-  /** Switches the sensors. */
+  /** Switches the sensors on or off. */
   measure(isMeasuring: boolean): void
-  /** Lets a part of the screen throw at the next second. */
+  /** Makes a part of the screen throw an error in the next second. */
   fail(): void
-  /** Lets a second pass. */
+  /** Lets the ride's clock advance by a second. */
   pass(): Promise<void>
-  /** Completes when all is stored that was ridden. */
+  /** Completes when all seconds ridden so far are stored. */
   stored(): Promise<unknown>
   end(): Promise<void>
 }
 
 export interface RideOptions {
-  /** In seconds. */
+  /** Length of the ride in seconds. */
   length: number
   workoutId: number
-  /** The ride that was cut off goes on. */
+  /** True to continue an interrupted ride. */
   resume: boolean
   folder: string | undefined
   log: TaggedLogger
-  /** Hears when the trainer begins or ceases to set a target. */
+  /** Called when the trainer starts or stops holding a target. */
   tell: (change: string) => void
 }
 
-/** A ride in this process, as fast as it can be unless that is to be in real time. */
+/** Rides in this process: in real time if that is wanted, otherwise as fast as possible. */
 export async function rideHere({
   length,
   workoutId,
@@ -71,7 +71,7 @@ export async function rideHere({
       rider.ride()
       if (isReal) return wait(1000)
       steps.pass(1000)
-      // The trainer gets its target, and the disk keeps up.
+      // Gives the trainer time to get its target, and the disk time to store the seconds.
       await turn()
       if (passed++ % 60 === 0) await recording.flushed()
     },

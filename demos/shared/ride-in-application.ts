@@ -14,13 +14,13 @@ import { openReadyApplication } from './ready-application'
 import type { RideOptions, SteeredRide } from './ride-here'
 import { openRideStore } from './ride-store'
 
-/** The main page's container, and what `begin` leaves there. */
+/** Service container of the main window's page, and the ride that `begin` creates there. */
 declare const services: { get(name: symbol): any }
 declare const ridden: { player: WorkoutPlayer; news: News }
 
-/** What has happened since the last question. */
+/** Everything that has happened in the ride since the last request. */
 interface News {
-  /** In the order in which they came: a second that follows newer readings would tell the rider's past. */
+  /** Seconds and readings in the order of their arrival: a second that came after newer readings would show old values. */
   played: (CourseTick | DeviceState)[]
   stages: (PlayerStageType | null)[]
   courses: CourseInputs[]
@@ -28,7 +28,7 @@ interface News {
   lines: string[]
 }
 
-// The functions up to `fail` run in the page.
+// All functions up to `fail` run in the page.
 
 async function begin(workoutId: number, resume: boolean) {
   const { current, memberSettingService } = services.get(Symbol.for('MemberService'))
@@ -77,14 +77,18 @@ function fail() {
   })
 }
 
-/** The same in the main window of the built application, on the simulated trainer. `npm run simulator` shows what that is told. */
+/**
+ * Rides in the main window of the built application, on the simulated trainer. `npm run simulator` shows the commands that the trainer
+ * gets.
+ */
 export async function rideInApplication({ workoutId, resume, folder, log, tell }: RideOptions): Promise<SteeredRide> {
   const { run, end, folder: data } = await openReadyApplication(folder)
   const { loaded, previous } = await run(begin, workoutId, resume)
 
   const ticks = new SimpleEmitter<CourseTick>()
   const courses = new ObservableValue<CourseAtTick | undefined>(undefined)
-  // The page's own stage comes with the next news. Until then the rider would press a button again and again.
+  // Follows the player's stage here as well. The page's own stage arrives only with the next news, and until then the rider would
+  // press the same button again.
   const stages = new StageMachine(log, () => {})
   const extensions = new SimpleEmitter<ExtendInterval>()
   const devices = new ObservableValue<DeviceState | undefined>(undefined)

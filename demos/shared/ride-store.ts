@@ -31,7 +31,10 @@ import { CrashedRides } from '../../src/player/crashed-rides'
 import { RidePersistenceFactory } from '../../src/player/ride-persistence'
 import { demoMember } from '../../standins/web-service/seeds/members'
 
-/** Where the rides of a program go: into the application's data in this folder, or into data of its own, which end with the program. */
+/**
+ * Opens the rides of a demo: in the application's data in this folder, or without a folder in temporary data that are deleted at the
+ * end.
+ */
 export async function openRideStore(folder: string | undefined, clock: Clock, log: TaggedLogger) {
   const data = folder ? dataDirectory(folder) : mkdtempSync(join(tmpdir(), 'glimmerfenn-ride-'))
   if (!folder) process.once('exit', () => rmSync(data, { recursive: true }))
@@ -68,14 +71,14 @@ export async function openRideStore(folder: string | undefined, clock: Clock, lo
       rewriter,
       images,
       logFiles: { startNewLogFile() {} },
-      // The next full sync finds the ride.
+      // These requests do nothing, as the next full sync finds the ride.
       sync: { async requestPostDiscardSync() {}, async requestPostRideSync() {} },
       plannedActivities: { async associate() {}, async removeRideAssociationByRideId() {} },
       notices: { show: (_, { text }) => console.log(translate(text)) },
     },
     clock,
   )
-  /** What the application does when it starts. Answers the ride that its rider may go on with. */
+  /** Repairs interrupted rides, as the application does at its start. Returns the id of the ride that the rider can continue. */
   const repair = async (): Promise<string | null> => {
     const { id: memberId } = rider
     const workouts = new WorkoutDataRepository(connection, changes, {} as never, files)
@@ -90,7 +93,7 @@ export async function openRideStore(folder: string | undefined, clock: Clock, lo
     await new CrashedRides(...needs, clock).repairThenSync()
     return ((await settings.find(DeviceSettingKey.CrashedRideId, memberId))?.value as string | null | undefined) ?? null
   }
-  /** The same, and that ride is in use from now on. */
+  /** Repairs interrupted rides and marks the one to continue as in use. Throws if there is none. */
   const takeUp = async () => {
     const guid = await repair()
     const record = guid && (await rides.find(guid))

@@ -3,7 +3,7 @@ import type { DeviceState } from '../../src/devices/model/active-device-subject'
 import type { DeviceStateSource } from '../../src/player/player-core'
 import type { TrainerServices } from '../../src/player/trainer-control'
 
-/** A trainer takes so many seconds to reach a target. */
+/** Seconds that the simulated trainer needs to reach a target. */
 const delay = 2
 
 const silence: DeviceState = {
@@ -17,11 +17,11 @@ const silence: DeviceState = {
   powerSource: null,
 }
 
-/** Somebody on a smart trainer who holds each target, and a heart that follows. */
+/** Simulates a rider on a smart trainer who holds every target, and whose heart rate follows the power. */
 export class Rider implements DeviceStateSource {
   isPedaling = true
   hasSensors = true
-  /** Where the trainer sets none, the rider holds what the screen shows. In watts. */
+  /** Target power on the screen in watts, which the rider holds while the trainer has no target. */
   shownTarget = 0
   readonly #state = new ObservableValue(silence)
   readonly #underWay: (number | null)[] = Array(delay - 1).fill(null)
@@ -29,14 +29,14 @@ export class Rider implements DeviceStateSource {
   #heartRate = 85
   #seconds = 0
 
-  /** `tell` hears when the trainer begins or ceases to set a target. */
+  /** `tell` is called when the trainer starts or stops holding a target. */
   constructor(private readonly tell: (change: string) => void = () => {}) {}
 
   readonly rrIntervals = {
     open: () => ({ take: () => (this.#state.value.heartRate ? [Math.round(60_000 / this.#heartRate)] : null), close() {} }),
   }
 
-  /** Everything that the player steers. */
+  /** Services through which the player controls the trainer. */
   get trainer(): TrainerServices {
     const rider = this
     return {
@@ -63,7 +63,7 @@ export class Rider implements DeviceStateSource {
     return this.#state.subscribe(listener)
   }
 
-  /** Another second on the bike. */
+  /** Simulates another second on the bike. */
   ride() {
     this.#seconds++
     this.#underWay.push(this.#target)

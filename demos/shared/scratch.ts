@@ -10,7 +10,7 @@ import { openStore } from '../../src/platform/main/store-file'
 import { createWindow, type Window, windows } from '../../src/platform/main/window'
 import display from '../../tests/display'
 
-/** Lets the program's work open windows that share nothing with an installed application, on a screen of their own if there is none. */
+/** Runs `work` with browser windows that share nothing with an installed application. Without a display, it opens a virtual one. */
 export async function inScratch(work: () => Promise<void>) {
   const folder = await mkdtemp(join(tmpdir(), 'glimmerfenn-demo-'))
   const endDisplay = process.env.DISPLAY ? undefined : await display()
@@ -24,21 +24,24 @@ export async function inScratch(work: () => Promise<void>) {
     process.exitCode = 1
   }
   await Promise.all(windows().map((window) => window.close()))
-  // It writes to its profile until it has ended.
+  // Waits for the end of the browser, which writes to its profile until then.
   while (await browser.send('Browser.getVersion').catch(() => undefined)) await delay(20)
   await rm(folder, { recursive: true })
   await endDisplay?.()
-  // The connection to the screen would keep the process.
+  // Exits explicitly, as the connection to the virtual screen would keep the process alive.
   process.exit()
 }
 
-/** Opened once its program has set the global `sign`. That is later than 'ready', which a page tells before its program runs. */
+/**
+ * Opens a window and waits until its program has set the global `sign`. The event 'ready' would be too early, as a page sends it
+ * before its program runs.
+ */
 export async function openWindow(role: string, screen = true, sign = 'machine'): Promise<Window> {
   const window = createWindow(role, { screen })
   let reason = 'it was closed'
   window.once('gone', (why) => (reason = why))
   window.load()
-  // A page that is just being replaced answers with an error.
+  // A page that is being replaced answers with an error, so the question is repeated.
   while (!(await runIn(window, (sign) => sign in globalThis, sign).catch(() => false))) {
     if (window.closed) throw new Error(`The window "${role}" didn't open: ${reason}`)
     await delay(20)
@@ -46,13 +49,13 @@ export async function openWindow(role: string, screen = true, sign = 'machine'):
   return window
 }
 
-/** A window in which `bus` is its end of the bus. */
+/** Opens a window that is connected to the message bus. Its end of the bus is the global `bus`. */
 export async function openBus(main: MainMessageBus) {
   const window = await openWindow('bus', true, 'bus')
   main.attach(window)
   return window
 }
 
-/** The function runs in the window, so it knows only its arguments and what is global there. */
+/** Runs a function in the window's page, where it can use only its arguments and the page's globals. */
 export const runIn = <Args extends unknown[], T>(window: Window, fn: (...args: Args) => T, ...args: Args): Promise<Awaited<T>> =>
   window.evaluate(`(${fn})(...${JSON.stringify(args)})`)

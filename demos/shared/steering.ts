@@ -10,10 +10,10 @@ import { TrainerMode } from '../../src/enums/devices'
 
 const { Erg, Resistance, Standard } = TrainerMode
 
-/** Reads and steers the connected devices. A command goes to all that know it. */
+/** Reads and controls the connected devices. A command goes to all devices that support it. */
 export class Steering implements RiderValues {
   readonly #detector: MinimumErgModeDetector
-  /** In watts. */
+  /** Target power in watts. */
   #target = 0
 
   constructor(
@@ -41,7 +41,7 @@ export class Steering implements RiderValues {
     return this.#trainer?.speed ?? null
   }
 
-  /** Answers false for a command that it doesn't know. */
+  /** Runs a command. Returns false if the command is unknown. */
   obey(command: string, value: number): boolean {
     if (command === 'calibrate')
       this.#tell('the request to calibrate', (device) => device.isCalibrationSupported && this.commands.requestCalibration(device.id))
@@ -55,7 +55,7 @@ export class Steering implements RiderValues {
     return true
   }
 
-  /** What each device measures now. */
+  /** Describes what each device measures now. */
   describe(): string {
     return this.#connected
       .map(({ name, power, cadence, speed, heartRate, batteryLevel }) => {
@@ -92,7 +92,7 @@ export class Steering implements RiderValues {
     this.#tell(JSON.stringify(request), (device) => isAble(device) && this.commands.setDeviceTrainerMode(device.id, request))
   }
 
-  /** Nobody waits for the devices: one may take its time, and the next command comes. */
+  /** Sends a command to the devices without waiting for them, as one may be slow while the next command arrives. */
   #tell(what: string, command: (device: DeviceViewModel) => Promise<void> | false) {
     const orders = this.#connected.map((device) => [device.name, command(device)] as const).filter(([, done]) => done)
     if (orders.length === 0) console.log(`No connected device takes ${what}`)

@@ -4,11 +4,17 @@ import { DateTime } from 'luxon'
 import { demoMember } from '../../standins/web-service/seeds/members'
 import { startWebService } from '../../standins/web-service/server'
 
-/** Late on a Wednesday. In Los Angeles summer time begins that week, in Berlin it does three weeks later, and in Auckland it ends after four. */
+/**
+ * Evening of a Wednesday, late enough that other time zones have another day. In Los Angeles, summer time begins in that week; in
+ * Berlin it begins three weeks later, and in Auckland it ends after four.
+ */
 const evening = '2026-03-04T23:30:00'
 const zones = ['Europe/Berlin', 'America/Los_Angeles', 'Pacific/Auckland']
 
-/** Runs the program in this role for a member of each zone. Prints what happens in the first, and whether it's the same in the others. */
+/**
+ * Runs the program in this role for a member of each time zone. Prints the output for the first zone, and whether the others have the
+ * same.
+ */
 export async function compareZones(program: string, role: string) {
   const [printed = '', ...others] = await Promise.all(zones.map((zone, at) => outputIn(zone, program, role, at === 0)))
   const differing = others.filter((other) => other !== printed)
@@ -17,7 +23,7 @@ export async function compareZones(program: string, role: string) {
   process.exit(differing.length ? 1 : 0)
 }
 
-/** Each zone has a service of its own, at whose clock it's the same evening there. */
+/** Runs the program with a web service of its own, whose clock is set to the same local evening in each zone. */
 async function outputIn(zone: string, program: string, role: string, isShown: boolean): Promise<string> {
   const ahead = DateTime.fromISO(evening, { zone }).toMillis() - Date.now()
   const service = await startWebService({ rides: { count: 3 }, now: () => Date.now() + ahead })

@@ -13,26 +13,26 @@ async function during<T>(change: object, work: () => Promise<T>): Promise<T> {
   }
 }
 
-test('delay', () =>
+test('`delay` delays each answer', () =>
   during({ delay: 150 }, async () => {
     const start = performance.now()
     await ask('GET v1/ping')
     expect(performance.now() - start).toBeGreaterThan(140)
   }))
 
-test('offline', async () => {
+test('`offline` drops connections until it is switched off', async () => {
   await during({ offline: true }, () => expect(ask('GET v1/ping')).rejects.toThrow())
   expect((await ask('GET v1/ping')).status).toBe(204)
 })
 
-test('fail', () =>
+test('`fail` answers the next requests of a path with an error status', () =>
   during({ fail: { status: 503, path: 'v4/members', times: 2 } }, async () => {
     const statuses = []
     for (const path of ['v1/ping', 'v4/members', 'v4/members/date', 'v4/members']) statuses.push((await ask(`GET ${path}`)).status)
     expect(statuses).toEqual([204, 503, 503, 200])
   }))
 
-test('stopped', () =>
+test('`stopped` answers with the page of a host that is switched off', () =>
   during({ stopped: true }, async () => {
     expect(await ask('GET v4/members')).toMatchObject({
       status: 403,
@@ -40,21 +40,21 @@ test('stopped', () =>
     })
   }))
 
-test('clock', () =>
+test("`clock` sets the service's clock ahead", () =>
   during({ clock: 3600 }, async () => {
     const { headers, body } = await ask('GET v4/members/date')
     for (const time of [headers.get('date')!, body]) expect((Date.parse(time) - Date.now()) / 3_600_000).toBeCloseTo(1, 2)
   }))
 
-test('batchSize', () =>
+test('`batchSize` tells clients how many ids a batch may have', () =>
   during({ batchSize: 20 }, async () => expect((await ask('GET v1/trainers')).headers.get('GlimmerFenn-BatchSize')).toBe('20')))
 
-test('half', () =>
+test('`half` omits every second row of a batch', () =>
   during({ half: true }, async () => {
     expect((await ask('GET v1/trainers?ids=1,2,3,4,5')).body.map(({ id }: { id: number }) => id)).toEqual([1, 3, 5])
   }))
 
-test('refuse', () =>
+test('`refuse` refuses requests for a single row', () =>
   during({ refuse: 'aiWCE' }, async () => {
     const statuses = [
       await ask('GET v1/membersettings?ids=needsAdaptation,aiWCE'),
