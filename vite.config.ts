@@ -75,7 +75,10 @@ const packagesOfComponents = [
   'vitest-browser-react',
 ]
 
-/** Chromium simulates microphones, speakers and a camera. The last flag connects riders within one page, also without a network. */
+/**
+ * With these flags, Chromium simulates microphones, speakers and a camera. The last flag connects riders within one page, also without
+ * a network.
+ */
 const devicesOfTests = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream', '--allow-loopback-in-peer-connection']
 
 /** Moves the mouse off the page: otherwise it stays where the last test left it, and may open tooltips in the next one. */
@@ -88,14 +91,14 @@ const patience = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { t
 const secondTry = { retry: 1 }
 
 export default defineConfig({
-  // `react` also updates changed components without a reload, while a development server serves the pages.
+  // While a development server serves the pages, the plugin `react` shows changed components without a reload.
   plugins: [translations(), react(), preloads()],
   builder: { sharedConfigBuild: true },
   environments: {
     client: {
       build: {
         outDir: 'dist/page',
-        // Limit in kilobytes for a warning. It's high, as the files are loaded from this computer.
+        // File size in kilobytes from which Vite warns. It's high, as the files are loaded from this computer.
         chunkSizeWarningLimit: 2000,
         // The licence texts of fonts, symbols and libraries have to be passed on with them.
         license: { fileName: 'licenses.md' },
@@ -115,7 +118,7 @@ export default defineConfig({
             ...childPrograms,
             ...programs('demos', 'demo', (name) => name),
             ...programs('standins', 'standin', (name) => `${name}/main.ts`),
-            // This is no program, but a module that processes with a radio load.
+            // A module instead of a program: processes that use a radio load it.
             'standin-radio': 'standins/radio/index.ts',
           },
         },

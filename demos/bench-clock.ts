@@ -58,7 +58,7 @@ class Sensor extends BluetoothDevice {
 
 interface Played {
   tick: number
-  /** The second's time in the ride's file. */
+  /** Time that the ride's file has for this second. */
   time: number
   at: number
   heartRate: number

@@ -5,7 +5,7 @@ import { measurePage } from './shared/measured-page'
 /** Minimum frame rate, as a share of the frame rate of an empty page. */
 const LEAST = 1 / 3
 
-// The last flag lets riders connect on this computer without a network.
+// The last of these browser flags lets riders connect on this computer without a network.
 process.env.GF_CHROMIUM_FLAGS = '--use-fake-device-for-media-stream --use-fake-ui-for-media-stream --allow-loopback-in-peer-connection'
 await measurePage('demos/group-page', 1080, ({ width, height, empty, full, pictures, voices }) => {
   const share = full / empty

@@ -106,7 +106,7 @@ async function fillDatabase(folder: string, count: number) {
   await moveDatabase(connection, folder)
 }
 
-/** Measures in a process of its own, with the services of the main window. */
+/** Loads the activities in a process of its own, with the services of the main window, and measures the times. */
 async function measure(folder: string): Promise<Times> {
   const services = await openMainWindow(folder, rider)
   const members = services.get(MemberService)

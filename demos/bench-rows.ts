@@ -132,7 +132,7 @@ async function fillDatabase(folder: string) {
   await moveDatabase(connection, folder)
 }
 
-/** Measures in a process of its own, with the services of the main window. */
+/** Loads the rows in a process of its own, with the services of the main window, and measures time and memory. */
 async function hold(folder: string) {
   const services = await openMainWindow(folder, rider)
   const ofRides = [WorkoutRecordService, WorkoutRecordStore].map((type) => services.get<Holder>(type))

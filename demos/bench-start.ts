@@ -70,7 +70,7 @@ const service = await startWebService()
 try {
   mkdirSync(data)
   writeFileSync(join(data, 'endpoint.txt'), service.url)
-  // The first start isn't measured, as browser profile and application are installed in it.
+  // The first start isn't measured, as it also creates the browser's profile and installs the database.
   await bareWindow()
   await application()
   const times: { bare: number; signIn: number; main: number }[] = []

@@ -23,7 +23,7 @@ type Ability = Figure | 'target' | 'calibration'
 const lacks: Record<string, readonly Ability[]> = {
   // For unknown manufacturers, the application doesn't assume that a trainer measures cadence.
   'unknown-ant-trainer': ['cadence'],
-  // This trainer has no motor.
+  // This trainer has no motor, so it can't hold a target.
   inride: ['target'],
   // The protocols of these makers have no command for a calibration.
   emotion: ['calibration'],

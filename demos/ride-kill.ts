@@ -1,6 +1,6 @@
-// Kills rides at random moments and repairs them. Each ride must be stored up to the second before, and must continue with the next
-// one. npm run ride:kill -- 50 does that 50 times. With --app, the ride is in the minimised main window, whose page, Node process,
-// browser and main process are killed in turn.
+// Kills rides at random moments and repairs them. Each ride must be stored up to the second before it was killed, and must continue
+// with the next one. npm run ride:kill -- 50 does that 50 times. With --app, the ride is in the minimised main window, whose page,
+// Node process, browser and main process are killed in turn.
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { cpSync, mkdirSync, mkdtempSync, rmSync, writeSync } from 'node:fs'

@@ -8,7 +8,7 @@ import { demoMember } from '../standins/web-service/seeds/members'
 import type { SwitchChange } from '../standins/web-service/switches'
 import { openReadyApplication } from './shared/ready-application'
 
-/** The name contains the time, as the web service remembers the series of earlier runs. */
+/** The name of the series contains the current time, as the web service remembers the series of earlier runs. */
 const name = `Early Spin ${new Date().toISOString()}`
 const workoutId = 2101
 const service = `http://127.0.0.1:${companions['web-service']}`

@@ -50,7 +50,7 @@ function importedFiles(file) {
   return [...statements].filter(([, names]) => !importsOnlyTypes(names ?? '')).map(([, , target]) => join(dirname(file), target ?? ''))
 }
 
-/** True for `{ type A, type B }`. @param {string} names */
+/** True for a list that imports only types, such as `{ type A, type B }`. @param {string} names */
 function importsOnlyTypes(names) {
   const list = /^\{(.*)\}\s*$/s.exec(names)?.[1]
   if (list === undefined) return false

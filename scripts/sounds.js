@@ -53,7 +53,7 @@ function waveFile(samples) {
   header.writeUInt32LE(36 + data.length, 4)
   header.write('WAVEfmt ', 8)
   header.writeUInt32LE(16, 16)
-  // Format 1 means uncompressed samples; the next 1 is the number of channels.
+  // In the file's header, format 1 means uncompressed samples. The next 1 is the number of channels.
   header.writeUInt16LE(1, 20)
   header.writeUInt16LE(1, 22)
   header.writeUInt32LE(rate, 24)

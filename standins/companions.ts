@@ -28,8 +28,8 @@ export const failAs = (name: string) => (error: NodeJS.ErrnoException) => {
 const startTime = 15_000
 
 /**
- * Starts a service on a port. A service beside an application ends with the last application that uses it. If one is already running
- * there, it's told of this application instead, and nothing is started.
+ * Starts a service on a port. With `application`, it ends with the last application that uses it; if it's already running, it's only
+ * told of this application.
  */
 export async function runOn<Service extends { close(): Promise<unknown> }>(
   port: number,

@@ -44,7 +44,7 @@ test('Two riders of a group see each other, follow their host, and ride on when 
     await turnCameraOn(rider.main)
   }
 
-  // The rider who entered first is the host, unless the machine was so busy that she was taken for gone for a moment.
+  // The rider who entered the room first is the host, unless a busy machine cut their connection for a moment.
   const leads = () => Promise.all(riders.map((rider) => startOrPause(rider).count()))
   await expect.poll(async () => (await leads()).toSorted()).toEqual([0, 1])
   const [host, guest] = ((await leads())[0] ? riders : riders.toReversed()) as [OpenGroupRider, OpenGroupRider]

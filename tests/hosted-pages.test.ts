@@ -7,7 +7,7 @@ import { findChromium } from '../src/platform/main/find-chromium'
 import type { EmbeddedPage } from '../src/ui/shell/hosted-page/embedded-pages'
 import { clientOf, serviceForTests } from '../standins/web-service/test-client'
 
-/** This day is a Wednesday. */
+/** 4 March 2026 is a Wednesday. */
 const now = Date.parse('2026-03-04T18:00:00Z')
 const { running, ask } = serviceForTests({ now: () => now, rides: { count: 3, minutes: 5 } })
 let browser: Browser

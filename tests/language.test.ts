@@ -30,7 +30,7 @@ const systems: [system: string, language: string, logIn: string][] = [
   ['es_ES', 'es-ES', 'Iniciar sesión'],
 ]
 
-onLinux('A system in each language has a sign-in in that language at the first start', async () => {
+onLinux('The first sign-in is in the language of the system, for each translated language', async () => {
   const found = []
   for (const [system] of systems) {
     const env = { ...process.env, LC_ALL: `${system}.UTF-8` }
@@ -46,7 +46,7 @@ onLinux('A system in each language has a sign-in in that language at the first s
   expect(found).toEqual(systems)
 })
 
-onLinux("Windows speak the system's language, then the member's, and all follow a choice on the account page", async () => {
+onLinux('Windows use the language of the system, then that of the member, and all follow a change on the account page', async () => {
   vi.stubEnv('LC_ALL', 'ja_JP.UTF-8')
   const ana = { firstName: 'Ana', lastName: 'Fenn', username: 'ana', password: 'pedal', locale: Locale.English }
   await ask('POST standin/members', ana)

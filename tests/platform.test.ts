@@ -161,7 +161,7 @@ test('a message to a document that has just ended does no harm', async () => {
   const events = record(window, 'gone')
   const document = window.document!
   process.kill(document.processId, 'SIGKILL')
-  // Sends until the main process learns that the document has ended.
+  // Sends messages until the main process learns that the document has ended.
   while (!document.ended) {
     for (let i = 0; i < 100; i++) document.send('message')
     await delay(0)

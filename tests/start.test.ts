@@ -67,7 +67,7 @@ test('A member signs in, out and in again, and the next start opens the window w
   await expect.poll(() => app.window(login), patience).toMatchObject({ windowState: 'minimized' })
   await expect.poll(() => app.window(main), patience).toMatchObject(place)
   const logs = join(app.dataDirectory, 'log')
-  // The log of the launch is soon sent to the web service, so only the log after it names both.
+  // The first log file is soon sent to the web service and removed, so the next one is checked, which names it.
   const logged = () => readdirSync(logs).map((name) => `${name}\n${readFileSync(join(logs, name), 'utf8')}`)
   await expect.poll(logged, patience).toContainEqual(expect.stringMatching(/^\d+_1002\.log\n.*Logging continued from log file \d+/s))
 

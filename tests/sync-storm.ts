@@ -51,7 +51,7 @@ export async function storm(seed: number, { length = 40, rush = 0 } = {}): Promi
   }
 }
 
-/** The clock of the web service. It stands still during a step, so that a run can be repeated exactly, until `run` is called. */
+/** The clock of the web service. Until `run` starts it, it stands still during each step, so that a run can be repeated exactly. */
 class Time {
   #time = Date.UTC(2026, 2, 2, 8)
   #start?: number
@@ -344,7 +344,8 @@ class World {
         .get(IDbConnection)
         .readStatement('SELECT id FROM WorkoutRecord WHERE memberId = ? AND (NOT isSynchronized OR ?)', [
           person.member.id,
-          // A ride that is sent again unchanged may overwrite another computer's change, and the service can't tell the two apart.
+          // While all computers work at once, only changed rides are sent. An unchanged one could overwrite another computer's change,
+          // and the service can't tell the two apart.
           Number(!this.time.isRunning),
         ])
       if (rides.length) await sync.syncPostRide(String(this.random.of(rides).id))

@@ -22,7 +22,7 @@ let app: TestApp
 let main: Page
 
 beforeAll(async () => {
-  // This test has a screen of its own, as windows of other tests would cover its own.
+  // These tests have a screen of their own, as windows of other tests would cover theirs.
   const endDisplay = await display()
   app = new TestApp(running())
   await app.start()

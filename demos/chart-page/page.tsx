@@ -46,7 +46,7 @@ async function measure() {
   await nextFrame()
   const handle = document.querySelector('[role=slider]')!
   const point = (type: string, clientX: number) => handle.dispatchEvent(new PointerEvent(type, { clientX, bubbles: true }))
-  // Simulated pointers can't be captured, so this call would fail.
+  // The real method would throw here, as the pointer events of this benchmark are simulated and can't be captured.
   handle.setPointerCapture = () => {}
   point('pointerdown', 0)
   const marker = await framesWhile((frame) => point('pointermove', -4 * (frame % 400)))

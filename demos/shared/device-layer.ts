@@ -35,7 +35,7 @@ class QuietLogger extends TaggedLogger {
 /**
  * Runs the whole device layer in one process. In the application, its hosts are in the main process and the rest is in the main
  * window.
- * @param computer What to believe of this one.
+ * @param computer Properties of this computer to simulate, such as `platform`.
  */
 export function startDeviceLayer(wanted: DeviceLayer, computer = {}) {
   const bus = new MessageBus()

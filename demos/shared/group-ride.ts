@@ -33,7 +33,7 @@ export async function openGroupRider(service: WebService, username: GroupRiderNa
   const app = new TestApp(service)
   const camera = join(app.folder, 'camera.y4m')
   writeFileSync(camera, pictureOf(yuv))
-  // The last flag lets the applications connect on this computer without a network.
+  // The last of these browser flags lets the applications connect on this computer without a network.
   const flags = ['use-fake-device-for-media-stream', `use-file-for-fake-video-capture=${camera}`, 'allow-loopback-in-peer-connection']
   const GF_CHROMIUM_FLAGS = flags.map((flag) => `--${flag}`).join(' ')
   Object.assign(app.env, deviceEnvironment('dist/node', devices.port), { GF_CHROMIUM_FLAGS })

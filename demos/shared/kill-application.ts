@@ -15,7 +15,7 @@ import { inPage, logIn, openTools, press, spawnApplication, whenAtHome } from '.
 import { isReady } from './group-ride'
 import { openRideStore } from './ride-store'
 
-// The following code runs in the page.
+// The code in the following texts runs in the main window's page.
 
 /** The second of the ride that the player shows. */
 const shownSecond = `(() => {

@@ -27,7 +27,7 @@ export async function moveDatabase(connection: NodeDbConnection, folder: string)
   await connection.close()
 }
 
-/** Connections to the outside that a window needs for more than reading. */
+/** Data folder, web service and additional services for a window that also writes and synchronises data. */
 export interface Surroundings {
   /** Folder with the window's database and files, in place of the data directory. */
   folder: string

@@ -111,7 +111,7 @@ export function openScreen(
   return {
     player,
     press,
-    /** Called once a second. */
+    /** Called once a second: presses a button of an open dialog after some time. */
     look() {
       if (dialogs.isShown && ++shownFor > patience) press()
     },

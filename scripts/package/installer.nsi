@@ -1,4 +1,4 @@
-; For one member, who needs no administrator. The names between the marks "${" and "}" come from windows.js.
+; Installs the application for the current Windows user, without an administrator. `windows.js` defines names like ${file}.
 Unicode true
 Name "${productName}"
 OutFile "${file}"
@@ -14,7 +14,7 @@ UninstPage instfiles
 !define entry "Software\Microsoft\Windows\CurrentVersion\Uninstall\GlimmerFenn-${channel}"
 !define userData "$LOCALAPPDATA\GlimmerFennData\desktop-${channel}-user"
 
-; The folder goes as a whole, so nobody may name another, such as the one with all programs.
+; The uninstaller deletes this whole folder, so it's fixed: a chosen one could contain other programs.
 !macro setFolder
   StrCpy $INSTDIR "$LOCALAPPDATA\Programs\${productName}"
 !macroend
@@ -52,7 +52,7 @@ Section
   Exec '"$INSTDIR\${program}" "$INSTDIR\dist\node\main.js"'
 SectionEnd
 
-; Rides and settings stay.
+; The uninstaller keeps rides and settings.
 Section "Uninstall"
   !insertmacro removeProgram
   RMDir /r "${userData}\versions"

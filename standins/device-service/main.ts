@@ -5,5 +5,5 @@ const may = (argument: string) => !process.argv.includes(argument)
 const radios = { bluetooth: may('--disableBluetooth'), stick: may('--disableAntDongleDetection') }
 const { port } = await startDeviceService(undefined, radios)
 console.log(`Server started at 127.0.0.1:${port}`)
-// The application keeps the other end of standard input open as long as it runs.
+// Exits with the application, which keeps the other end of standard input open as long as it runs.
 process.stdin.resume().once('close', () => process.exit())

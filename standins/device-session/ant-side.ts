@@ -81,7 +81,7 @@ export class AntSide {
     'ant-request-zero-calibration': ({ id }) => this.devices.calibrate(id),
     'ant-request-spindown': ({ id }) => this.devices.calibrate(id),
     'ant-cancel-spindown': ({ id }) => this.devices.cancelCalibration(id),
-    // These two commands are also accepted for devices that haven't been found yet.
+    // Calibration offset and rider data can also be set for devices that haven't been found yet.
     'ant-set-calibration-offset': ({ id, offset }) => this.#configure(id, `offset ${offset}`),
     'ant-set-user-config': ({ id, wheelCircumferenceMeters: wheel, riderWeightKg }) => {
       if (wheel) this.devices.setWheelCircumference(wheel * 1000, id)

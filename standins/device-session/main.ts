@@ -1,4 +1,5 @@
-// gf-ble-desktop session resourcePath=FOLDER    speaks lines of JSON over standard input and output, until "stop"
+// Simulates the program for Bluetooth sessions, which the application starts as `gf-ble-desktop session resourcePath=FOLDER`.
+// Both exchange lines of JSON over standard input and output, until the application sends "stop".
 import { serveLines } from './lines'
 
 if (process.argv[2] !== 'session') {

@@ -47,7 +47,7 @@ const usualWheel = 2096
 const loads = {
   erg: (watts: number): Load => ({ watts }),
   resistance: (resistance: number): Load => ({ resistance }),
-  /** Converts one of the levels from 0 to 9. */
+  /** Converts the level of a trainer's brake, from 0 to 9, to a resistance. */
   standard: (level: number): Load => ({ resistance: level / 9 }),
 }
 export type TrainerMode = keyof typeof loads

@@ -78,7 +78,7 @@ export class FitnessEquipment {
     const { power, cadence } = this.world.rider.ride()
     const watts = Math.round(power)
     const asks = this.maker.asksForRider && !this.#knowsRider ? 0x40 : 0
-    // The accumulated power stays 0.
+    // The trainer always sends 0 as its accumulated power.
     return numbers([1, 0x19], [1, this.#sent], [1, cadence], [2, 0], [1, watts & 0xff], [1, (watts >> 8) | asks], [1, inUse])
   }
 
@@ -88,9 +88,9 @@ export class FitnessEquipment {
       // Capabilities: a maximum resistance of 200 N, and targets for resistance and power.
       54: () => numbers([1, 54], [4, 0xffffffff], [2, 200], [1, 3]),
       71: () => this.#lastCommand,
-      // Hardware revision 1.
+      // Page 80 contains hardware revision 1, the manufacturer and the model.
       80: () => numbers([1, 80], [2, 0xffff], [1, 1], [2, manufacturer], [2, model]),
-      // Software version 1.0.
+      // Page 81 contains software version 1.0 and the serial number.
       81: () => numbers([1, 81], [1, 0xff], [1, 0xff], [1, 10], [4, serial]),
     }
     return pages[number]?.()

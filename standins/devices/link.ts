@@ -125,7 +125,7 @@ export interface Command {
   text: string
 }
 
-/** A line to the simulated devices. Each request gets an answer with the same id. */
+/** A request to the simulated devices, sent as a line of JSON. Its answer has the same id. */
 export interface Request {
   id: number
   call: keyof Calls

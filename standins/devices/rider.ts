@@ -37,7 +37,7 @@ export class Rider {
   readonly #wheel = new Turning()
   readonly #heart = new Turning()
 
-  /** @param now Milliseconds that never go back. */
+  /** @param now Returns the time in milliseconds, which must never go back. */
   constructor(now = () => performance.now()) {
     this.#now = now
     this.#start = now()

@@ -36,7 +36,7 @@ export async function startSimulation(port = 0, simulation = new Simulation()): 
 /** Serves one connection of a radio or another program. Its end disconnects the devices that were connected over it, and no others. */
 function serve(socket: Socket, simulation: Simulation) {
   const send = (answer: Answer) => {
-    // A connection that no longer reads is closed, like one out of range.
+    // A client that no longer reads its data is disconnected, as if it were out of range.
     if (socket.writableLength > 1_000_000) socket.destroy()
     else socket.write(`${JSON.stringify(answer)}\n`)
   }

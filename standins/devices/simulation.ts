@@ -17,7 +17,7 @@ export class Simulation extends EventEmitter<{ event: [event: Event] }> {
   readonly #on = new Map<AnyDevice, NodeJS.Timeout>()
   readonly #everySecond = setInterval(() => this.#tell({ event: 'devices', data: this.states() }), 1000)
 
-  /** @param laterKinds Devices that are off at first. */
+  /** @param laterKinds Devices that are switched off at the start. */
   constructor(kinds = makers, rider = new Rider(), laterKinds = laterMakers) {
     super()
     const report = (device: string, text: string) => this.#tell({ event: 'command', data: { time: Date.now(), device, text } })

@@ -5,7 +5,7 @@ export const rollingTime = 2000
 export class SpinDown {
   #fastAt?: number
 
-  /** @param readySpeed In km/h. */
+  /** @param readySpeed Speed in km/h from which the trainer may roll out. */
   constructor(private readonly readySpeed: number) {}
 
   /** Handles a new speed. Returns the measured seconds once the trainer stands still. */

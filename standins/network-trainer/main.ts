@@ -1,5 +1,5 @@
-// npm run network-trainer                 a trainer that applications on this computer find and reach over the network
-// npm run network-trainer -- --at-once    shows the power of a target as soon as that is set
+// npm run network-trainer                simulates a trainer that applications on this computer can use over the network
+// npm run network-trainer -- --at-once   reports the power of a target as soon as that is set
 import { advertise } from './advertising'
 import { startNetworkTrainer } from './trainer'
 

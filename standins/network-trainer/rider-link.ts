@@ -7,7 +7,7 @@ export class RiderLink {
   readonly #own = new Rider()
   #isOwn?: boolean
 
-  /** @param onChange Another rider sits on the trainer, whose wheel and cranks have turned otherwise. */
+  /** @param onChange Called when the rider changes, and with them the counted turns of wheel and cranks. */
   constructor(onChange: () => void, simulatorPort?: number) {
     this.#simulator = new Simulator(simulatorPort)
     const change = (isOwn: boolean) => {

@@ -88,8 +88,8 @@ export class AntStick {
   #unread = Buffer.alloc(0)
 
   /**
-   * @param toHost Gets each frame for the host.
-   * @param acknowledge Brings a device a page. False when it didn't hear that.
+   * @param toHost Sends a frame to the host.
+   * @param acknowledge Sends a page to a device. False when the device doesn't acknowledge it.
    */
   constructor(
     private readonly toHost: (frame: Buffer) => void,

@@ -7,7 +7,7 @@ export interface Attribute {
   type: Buffer
   /** The value of a declaration, which describes a service or a characteristic. */
   declares?: Buffer
-  /** The last handle of a service. */
+  /** The last handle that belongs to a service. */
   end?: number
   /** The characteristic to which a value or its notification switch belongs. */
   place?: Omit<Place, 'id'>

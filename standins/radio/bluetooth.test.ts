@@ -82,7 +82,7 @@ test("a trainer holds the power that it's set to", async () => {
     await expect.poll(() => [command, ...trainer.heard]).toEqual([command, ...expected])
   }
   await trainer.listen('2ad2')
-  // The last four bytes are 90 rpm and 250 W.
+  // The last four bytes of the notification are 90 rpm and 250 W.
   await expect.poll(() => trainer.heard.at(-1)).toMatch(/^2ad2 4400....b400fa00$/)
 
   simulation.tell('refuse')

@@ -12,7 +12,7 @@ export class SimulatedAdapter extends EventEmitter {
   #isScanning = false
   /** Services to search for. Only devices that advertise one of them are reported; an empty list reports all. */
   #wanted: string[] = []
-  /** Ids of connected devices. The class fails on events of any other device. */
+  /** Ids of connected devices. The library's class fails on events of any other device. */
   readonly #connected = new Set<string>()
 
   constructor(port?: number) {

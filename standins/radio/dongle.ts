@@ -73,7 +73,7 @@ export class BluetoothDongle {
   #connecting?: { id: string; handle: number; parameters: Buffer; isHeard?: boolean }
   #unread = Buffer.alloc(0)
 
-  /** @param toHost Gets each packet for the host. */
+  /** @param toHost Sends a packet to the host. */
   constructor(
     private readonly toHost: (packet: Buffer) => void,
     private readonly simulator: Simulator,
@@ -241,7 +241,7 @@ export class BluetoothDongle {
     this.#complete(link, connection, result.success)
   }
 
-  /** Asks the peripheral for something that concerns a single attribute. */
+  /** Starts a procedure for a single attribute, such as reading its value, and reports the result. */
   async #ask(respond: Respond, parameters: Buffer, question: (link: Link, attribute: Attribute) => Promise<number | (() => void)>) {
     const connection = parameters[0]!
     const handle = parameters.readUInt16LE(1)
@@ -332,7 +332,7 @@ export class BluetoothDongle {
 /** Encodes a number as two bytes, little-endian. */
 const word = (value: number) => Buffer.from([value & 0xff, value >> 8])
 
-/** Puts the number of bytes before the bytes. */
+/** Prefixes bytes with a byte that holds their number. */
 const counted = (bytes: Buffer) => Buffer.concat([Buffer.from([bytes.length]), bytes])
 
 /** Tells whether an attribute has the type that a request names after its range. */

@@ -1,8 +1,8 @@
 /*
- * The radios of a computer beside the simulated rider. A development build loads this module in place of the real ones when
- * GF_RADIO names it, as `npm start` does: by the address of `dist/node/standin-radio.js`, or of this file where TypeScript is
- * understood. The devices answer on the port that GF_SIMULATOR names. They may start later and end earlier than whoever loads
- * this: without them Bluetooth is switched off, and no stick is plugged in.
+ * Simulated radios of a computer near the simulated rider. A development build loads this module in place of the real ones when the
+ * environment variable GF_RADIO names it, as `npm start` does: by the address of `dist/node/standin-radio.js`, or of this file where
+ * TypeScript is understood. The simulated devices answer on the port that GF_SIMULATOR names. They may start later and end earlier
+ * than the process that loads this module: without them Bluetooth is switched off, and no stick is plugged in.
  *
  *     const radio: SimulatedRadio = await import(process.env.GF_RADIO)
  *     const noble = new Noble(radio.bluetoothBindings())
@@ -11,19 +11,19 @@
  *
  * `Noble` is the default export of '@stoprocent/noble/lib/noble.js': the package's main file opens an adapter at once.
  *
- * `usb` takes the place of the export `usb` of the package 'usb'. Real sticks and this one have these habits:
+ * `usb` replaces the export `usb` of the package 'usb'. It behaves like real ANT sticks:
  * - Interface 0 has the bulk endpoint 1 for both directions. On Linux it can be claimed only after `detachKernelDriver(0)`.
- * - `transferIn(1, 64)` answers with several frames or a part of one, and fails after a second in which nothing came.
+ * - `transferIn(1, 64)` returns several frames or a part of one, and fails if nothing arrives within a second.
  * - Commands between a reset and the start-up message are lost.
- * - A closed channel can be unassigned, or assigned anew, after its event EVENT_CHANNEL_CLOSED only.
- * - Beside a channel that was opened by OPEN_RX_SCAN no other can be open.
- * - A channel sends one acknowledged page at a time: the next is refused until the event for the one before has come.
+ * - A closed channel can be unassigned, or assigned again, only after its event EVENT_CHANNEL_CLOSED.
+ * - While a channel is open by OPEN_RX_SCAN, no other channel can be open.
+ * - A channel sends one acknowledged page at a time: the next one is refused until the event for the previous one has arrived.
  *
- * `SerialPort` takes the place of the package 'serialport'. While Bluetooth is on, `SerialPort.list()` names the port of a Bluetooth
- * dongle, by its manufacturer "Bluegiga" and its vendor id "2458". Of the package's streams it has `open`, `isOpen`, `write`, `close`
- * and their events; settings such as the speed change nothing. Habits of the dongle:
- * - It stops scanning when it's told to connect, and goes on trying until the device is heard or END_PROCEDURE comes.
- * - It takes three connections. Of each, it carries out one procedure at a time and refuses others until that is completed.
+ * `SerialPort` replaces the package 'serialport'. While Bluetooth is on, `SerialPort.list()` contains the port of a Bluetooth dongle,
+ * with the manufacturer "Bluegiga" and the vendor id "2458". The port has the methods `open`, `write` and `close`, the property
+ * `isOpen`, and their events; settings such as the speed change nothing. It behaves like a real dongle:
+ * - It stops scanning when it's told to connect, and tries to connect until it hears the device or gets END_PROCEDURE.
+ * - It can have three connections. On each it carries out one procedure at a time, and refuses others until that is completed.
  * - A value that was read completes its procedure without another event.
  */
 import { SimulatedAdapter } from './bluetooth'

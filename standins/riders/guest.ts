@@ -72,7 +72,7 @@ export class Guest {
   /** Starts riding: plays each second of the workout once the host allows it. */
   ride() {
     const { group, tick } = this
-    // Each guest's power varies at another moment.
+    // Each guest's power rises and falls at other moments.
     const swing = 12 * Math.sin(this.#seconds++ / 7 + this.memberId)
     const watts = this.stage === PlayerStage.Paused ? 0 : Math.round(target.leftWatts + swing)
     group.onDeviceStateChanged({

@@ -1,5 +1,5 @@
 // npm run simulator            shows what the simulated devices measure, and each command that they get
-// npm run simulator -- WORDS   changes them: stop, pedal, refuse, mute, obey, on NAME, off NAME
+// npm run simulator -- WORDS   controls them. WORDS are: stop, pedal, refuse, mute, obey, on NAME, off NAME
 import { runOn } from '../companions'
 import { type DeviceState, Simulator, simulatorPort } from '../devices/link'
 import { startSimulation } from '../devices/server'

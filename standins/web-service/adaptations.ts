@@ -10,7 +10,7 @@ import { everybody, type Row, type Store } from './store'
 import type { Scene, Switches } from './switches'
 import { otherWorkout } from './zone-workouts'
 
-/** Changes that coaching proposes for the coming days. A member can answer each proposal once; switching the scene on again renews it. */
+/** Changes to the coming days that coaching proposes. A member can answer a proposal once, until its scene is started again. */
 export class Adaptations {
   readonly #answered = new Set<number>()
 
@@ -20,7 +20,7 @@ export class Adaptations {
     private readonly now: () => number,
   ) {}
 
-  /** Starts a scene. Returns the members whose calendar has changed. */
+  /** Starts a scene, which is a prepared result of coaching. Returns the members whose calendar has changed. */
   begin(scene: Scene | null): number[] {
     this.#answered.clear()
     return this.store.members().filter((member) => {

@@ -30,7 +30,10 @@ export const todayOf = (store: Store, member: number, now: number) => inZoneOf(s
 export const addDays = (day: string, days: number) => new Date(Date.parse(day) + days * 86_400_000).toISOString()
 export const mondayOf = (day: string) => addDays(day, -((new Date(day).getUTCDay() + 6) % 7))
 
-/** For each weekday from Monday on, the plan days that the member trains on it. A slot without an activity type is for rides. */
+/**
+ * The weekdays on which a member trains: for each weekday from Monday on, the days of the plan that are done on it. An entry without
+ * an activity type is for rides.
+ */
 export type TrainingDays = { day: number; activityType?: ActivityType }[][] | null
 
 /** The weekday, from 0, on which the member does the training that the plan has on `planDay`. */
@@ -158,7 +161,8 @@ export class Calendar {
       date: sentDay(field(sent, 'date')),
       duration: durationText(secondsOf(field(sent, 'duration'))),
       actualDuration: sent.actualDuration && durationText(secondsOf(sent.actualDuration)),
-      // This option is sent only for group rides: the service opens a room for them. Their day and time are sent in UTC.
+      // Applications send a scheduling option only for group rides: the service opens a room for them. Their day and time are sent in
+      // UTC.
       ...(groupWorkoutSchedulingOption == null
         ? {}
         : {

@@ -44,7 +44,7 @@ test.each<[Type, boolean, number, number, boolean?]>([
   [Type.Pass, false, 192, 90, true],
   [Type.Struggle, false, 182, 50],
   [Type.Fail, true, 160, 89, true],
-])('a ride is judged %i, cut short: %s, by its power and length', async (type, isCutShort, watts, ridden, rideEnded) => {
+])('a ride is rated by its power and length: outcome %i, cut short %s', async (type, isCutShort, watts, ridden, rideEnded) => {
   expect(await classify('judged', watts, ridden, rideEnded)).toMatchObject({ type, isCutShort })
 })
 
@@ -125,7 +125,7 @@ test.each<[Scene, object]>([
     { details: { reason: Why.FtpChangedTooRecently, additionalData: { nextAiFtpAvailability: '2026-03-15T18:00:00.000Z' } } },
   ],
   ['ftp-viewed', { details: { reason: Why.FtpDetectionViewedTooRecently, additionalData: { detection: { ftp: 204 } } } }],
-])('scene %s after a ride, though an estimate has just been accepted', async (scene, answer) => {
+])('the scene %s gives its estimate after a ride, although another one was just accepted', async (scene, answer) => {
   running().member('demo', { ftp: 200, ftpSource: 2 })
   running().set({ scene })
   expect((await ask('POST v3/ai-ftp-detection/post-workout-detection', {})).body).toMatchObject(answer)
@@ -138,7 +138,7 @@ test.each([
   [{ dateOfBirth: '2013-03-04T00:00:00.000Z' }, null],
   [{ weightKg: 10 }, Why.InvalidWeight],
   [{ weightKg: 226.8 }, null],
-])('riders with %o: %s', async (details, reason) => {
+])('a rider with %o gets this reason against an FTP estimate: %s', async (details, reason) => {
   running().member('rider', { dateOfBirth: '1990-01-01T00:00:00.000Z', weightKg: 70, ...details }, 'secret')
   const answer = await clientOf(running(), 'rider', 'secret')('GET v3/ai-ftp-detection/can-use-ai-ftp?plannedFtpTestId=1')
   expect(answer.body).toMatchObject({ can: reason === null, reason })

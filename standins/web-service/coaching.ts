@@ -9,7 +9,7 @@ import { everybody, type Row, type Store } from './store'
 import type { Scene, Switches } from './switches'
 import { otherWorkout, zoneWorkouts } from './zone-workouts'
 
-/** Results of a ride that a scene prescribes, whatever the recorded data say. */
+/** Results that a ride gets while one of these scenes is switched on, whatever its recorded data say. */
 const outcomes: Partial<Record<Scene, Judgement>> = {
   struggle: { type: Outcome.Struggle, isCutShort: false },
   fail: { type: Outcome.Fail, isCutShort: false },
@@ -52,7 +52,7 @@ export function coachingResources(store: Store, switches: () => Switches, now: (
     'POST v2/classifications': ({ member, body }) => {
       const { workoutId, rideEnded = false } = body
       const ridden = workoutId ? workout(workoutId) : undefined
-      // The package has keys in a case of its own, whichever case the rest of the body has.
+      // The keys of the ride's data are converted separately, as they may have another case than those of the rest of the body.
       const judgement = outcomes[switches().scene!] ?? judge(camelCase(body.package ?? {}) as object, rideEnded)
       return classify(store, member, field(body, 'id'), ridden, judgement)
     },

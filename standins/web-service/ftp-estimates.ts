@@ -115,7 +115,7 @@ export function ftpResources(store: Store, switches: () => Switches, now: () => 
       const { reason } = findings[switches().scene!] ?? usual
       return { detection: { detection: detect(member), reason }, detectionUnavailableReason: null, details: null }
     },
-    // Clients read the answers to these two requests in the default JSON case, though their body asks for another one.
+    // The keys of these two answers begin with capitals: clients ask for camel case in the body instead of a header, where it's ignored.
     'PUT v3/ai-ftp-detection/enable-auto-ai-ftp': () => noUpdates,
     'PUT v3/ai-ftp-detection/disable-auto-ai-ftp': () => noUpdates,
   }

@@ -1,3 +1,4 @@
+// Runs the simulated web service:
 // npm run web-service -- [--port 7075] [--data FOLDER] [--cert FILE --key FILE] [--rides 4000 --minutes 5] [--delay 500] …
 import { createWriteStream, mkdirSync, readFileSync, type WriteStream } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -33,7 +34,7 @@ const { values } = parseArgs({
   },
 })
 const { port, data, cert, key, rides, minutes, 'room-events': roomEvents, ...switches } = values
-// Nothing to do when the application was built for a web service on another computer.
+// Exits if the application was built for a web service on another computer, as it doesn't need this one then.
 if (besideApplication && !['127.0.0.1', 'localhost'].includes(new URL(config.apiAddress).hostname)) process.exit()
 
 /** Reads an option's value as JSON if possible, as in --fail 503 and --fail '{"status":503,"path":"v4/"}'. */

@@ -153,7 +153,8 @@ export function planningResources(store: Store, now: () => number): Resources {
       const calendar = calendarOf(call)
       const activities = calendar.planned().filter(({ plannedActivityGroupId }) => plannedActivityGroupId === groupId)
       calendar.removeGroup(groupId, ({ typeId }) => timeOffAnnotations.includes(typeId))
-      // Returns the plan to which a deleted stage race belonged, as that plan stays. A plan's own group takes the plan along.
+      // Deleting a stage race returns the plan that it belonged to, which stays on the calendar. Deleting the group of a plan also
+      // deletes the plan.
       return { customPlanId: planOf(call.member, activities) }
     },
 
@@ -196,8 +197,8 @@ export function seriesDays(series: Row): SeriesDays {
 }
 
 /**
- * Changes the type of a ride. Without a workout, only the type gives it a name. The workout returns with its own name, in its version
- * for outside or inside.
+ * Changes the type of a planned ride. Types without a workout give the ride a general name. Changing back to the workout restores its
+ * name, in the version for outside or inside.
  */
 function withRideType(store: Store, activity: Row, rideType: RideType): Row {
   const open = openRides[rideType]

@@ -1,4 +1,4 @@
-/** A request as its resource gets it. */
+/** The request that a resource function gets. */
 export interface Call {
   /** Id of the member who sent the request. */
   readonly member: number
@@ -22,7 +22,7 @@ export class Answer {
     readonly options: {
       status?: number
       headers?: Record<string, string>
-      /** Keeps the keys as they are, in whichever case the request asked for them: some clients always expect these. */
+      /** Sends the keys in their present case, whichever one the request asked for: some clients always expect that. */
       asWritten?: boolean
     } = {},
   ) {}

@@ -35,7 +35,7 @@ interface Client {
 interface Seat extends ActorRecord {
   userId: string
   groups: Set<number> | 'all'
-  /** Undefined while the rider is cut off. */
+  /** The rider's connection; undefined while the rider is cut off. */
   client: Client | undefined
   giveUp: () => void
 }

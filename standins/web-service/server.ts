@@ -118,7 +118,7 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
       field(message, 'name')
       return asWritten({ connections: service.send(username, message) })
     },
-    // Changes a setting for all members, as `GET v1/settings` returns them.
+    // Changes a setting that applies to all members. `GET v1/settings` returns these settings.
     'PUT standin/settings': ({ body }) => asWritten(store.write('setting', everybody, { ...body, id: field(body, 'id') })),
     'POST standin/rooms': ({ body }) => asWritten({ cutOff: rooms.cutOff(field(body, 'username')) }),
   }

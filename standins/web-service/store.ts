@@ -19,8 +19,8 @@ export interface Range {
 export const everybody = 1
 
 /**
- * Stores all data of the service in one SQLite file. A deleted row leaves its id and time behind: so it can be told from a row that
- * never existed, and a new row with this id gets a later time.
+ * Stores all data of the service in one SQLite file. A deleted row leaves its id and time behind. So it can be told from a row that
+ * never existed, and a new row with the same id gets a later time.
  */
 export class Store {
   readonly #db: Database.Database

@@ -18,7 +18,7 @@ import { rowKey } from './history'
 import type { SeriesChange, SeriesDay } from './series'
 import type { LatestNotice } from './window'
 
-/** Names and titles are numbers, so that each state of a row can be told from all others. */
+/** Names and titles on the calendar are numbers in this test, so that each state of a row can be told from all others. */
 const numberIn = (name: string) => (/^\d+$/.test(name) ? Number(name) : null)
 
 const someDay = ({ now, random }: Place): DateTime => now.startOf('day').plus({ days: random.below(21) - 7 })

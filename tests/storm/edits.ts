@@ -1,4 +1,5 @@
-// Edits that members make on their computers between and during the runs of sync.
+// Edits that members make on their computers between and during the runs of sync. Each edit writes a number of its own into a row, so
+// that all states of the row can be told apart.
 import { type DateTime, Duration } from 'luxon'
 import { FileSystem } from '../../src/core/files/file-system'
 import { TaggedLoggerFactory } from '../../src/core/logging/tagged-logger'
@@ -68,13 +69,13 @@ const answerSurvey: Action = async ({ window, memberId, random }, number) => {
   return { number, base, row: rowKey('surveyResponse', memberId, id), isDeletion: false }
 }
 
-/** A favourite is only on or off, so it can't hold the number of the edit. */
+/** A favourite is only on or off, so it can't hold a number that identifies the edit. */
 const chooseFavorite: Action = async ({ window, random }) => {
   await window.get(WorkoutFavoriteService).updateWorkoutFavorite(random.of(favorites), random.chance(0.5))
   return 'chooses a favourite'
 }
 
-/** Stores the number of an edit in a numeric field, above all values that occur otherwise. */
+/** Stores the number that identifies an edit in a numeric field, above all values that occur otherwise. */
 const figureOf = (number: number) => 1000 + number
 const numberOf = (figure: number) => (figure > 1000 ? figure - 1000 : null)
 

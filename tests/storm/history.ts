@@ -106,7 +106,7 @@ export function faultsOf(edits: readonly Edit[], states: ReadonlyMap<string, rea
   const faults: string[] = []
   for (const [row, history] of states) {
     history.forEach((state, at) => {
-      // Edits that are decided by their time are judged by the state that their computer had read.
+      // Skips fields of the profile: the class `Profiles` judges them by the states that the computers had read.
       if (!state || byNumber.get(state)?.goesByTime) return
       const before = history.slice(0, at)
       if (before.some((earlier) => isMadeFrom(earlier, state))) faults.push(`${row}: state ${state} came back over ${before.at(-1)}`)

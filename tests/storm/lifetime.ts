@@ -1,8 +1,8 @@
 const forever = new Promise<never>(() => {})
 
 /**
- * Stands between a process and everything outside it: files, databases and requests. After the process is killed, it gets no more
- * answers.
+ * Wraps everything through which a simulated process reaches the outside: files, databases and requests. After the process is killed,
+ * its calls get no more answers.
  */
 export class Lifetime {
   #isOver = false

@@ -54,7 +54,7 @@ export class Machine {
   /** Services of the main window by member id. */
   readonly #windows = new Map<number, Services>()
   readonly #requests = new Requests(this)
-  /** The ride that its member is recording. */
+  /** The ride that the computer's member is recording. */
   recording?: Recording
   #turns: Promise<unknown> = Promise.resolve()
   person: Person
@@ -66,7 +66,7 @@ export class Machine {
     readonly name: string,
     readonly computer: SyncComputer,
     readonly people: readonly [Person, ...Person[]],
-    /** Hours by which its clock is ahead. */
+    /** Hours by which the computer's clock is ahead. */
     readonly ahead: number,
     private readonly profiles: Profiles,
   ) {

@@ -11,7 +11,7 @@ import type { History } from './history'
 export interface SeriesDay {
   id: string
   series: string
-  /** Days since 1970. */
+  /** Date in days since 1970. */
   date: number
   name: string
   isDaily: boolean
@@ -40,7 +40,7 @@ export interface SeriesChange {
  */
 export class SeriesJudge {
   readonly faults: string[] = []
-  /** The days that the last change has left, as text by member id. */
+  /** Days of each member's series after the last change, as text by member id. */
   readonly #left = new Map<number, string>()
   #turns: Promise<unknown> = Promise.resolve()
 

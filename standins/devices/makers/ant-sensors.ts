@@ -43,11 +43,11 @@ abstract class NumberedSensor extends AntSensor {
   /** First bytes of pages that contain nothing but the measurement. */
   protected readonly plain: number[] = [0, 0xff, 0xff, 0xff]
   protected readonly aboutItself = [
-    // Page 2: manufacturer, and the upper half of the serial number.
+    // Page 2 of the sensor: manufacturer number, and the upper half of the serial number.
     [2, manufacturer, 0, 0],
-    // Page 3: hardware 1, software 1, model 1.
+    // Page 3 of the sensor: hardware revision 1, software revision 1, model number 1.
     [3, 1, 1, 1],
-    // Page 4: a good battery of 3 V.
+    // Page 4 of the sensor: the battery is good and has 3 V.
     [4, 0xff, 0, 0x23],
   ]
 
@@ -112,7 +112,7 @@ export class AntStrap extends NumberedSensor {
   protected override readonly aboutItself = [
     [2, manufacturer, 0, 0],
     [3, 1, 1, 1],
-    // Page 7: battery at 80 %, which is good and has 3 V.
+    // Page 7 of the sensor: the battery is at 80 %, good, and has 3 V.
     [7, 80, 0, 0x23],
   ]
 

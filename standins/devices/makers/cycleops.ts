@@ -61,7 +61,7 @@ abstract class CycleOps extends NamedDevice<About> {
 
 /** Decoders of commands by mode. */
 const commands: Record<number, (bytes: Buffer) => TrainerCommand | undefined> = {
-  // Without a target the load stays the same, as another trainer of the simulated rider may still hold one.
+  // The mode without a target leaves the load unchanged, as the simulated rider may still have a target on another trainer.
   [mode.alone]: () => ({ text: 'no target' }),
   [mode.power](bytes) {
     const watts = bytes.readUInt16LE(3)

@@ -61,12 +61,12 @@ abstract class AntPowerMeter implements AntDevice {
     if (answer) this.#asked.push(...Array(Math.max(1, count! & 0x7f)).fill(answer))
   }
 
-  /** Turns of the part where the meter measures. */
+  /** Returns the turns of the part at which the meter measures, which is the crank for most meters. */
   protected turns({ crank }: Ride) {
     return crank
   }
 
-  /** @param passed The turns, and the seconds that they took, since the page before. */
+  /** @param passed Turns since the previous page, and the seconds that they took. */
   protected abstract measure(ride: Ride, turns: Turns, passed: Turns): Buffer
 
   protected zeroOffset() {
@@ -75,11 +75,11 @@ abstract class AntPowerMeter implements AntDevice {
 
   #aboutItself(number: number) {
     const pages: Record<number, () => Buffer> = {
-      // Hardware 1, manufacturer, model 1.
+      // Page 80 contains hardware revision 1, the manufacturer, and model number 1.
       80: () => numbers([1, 80], [2, 0xffff], [1, 1], [2, manufacturer], [2, 1]),
-      // Software version 1.0.
+      // Page 81 contains software version 1.0 and the serial number.
       81: () => numbers([1, 81], [2, 0xffff], [1, 10], [4, this.number]),
-      // A good battery of 3 V.
+      // Page 82 reports a good battery with 3 V.
       82: () => numbers([1, 82], [2, 0xffff], [4, 0], [1, 0x23]),
     }
     return pages[number]?.()

@@ -39,7 +39,7 @@ export class SmartControl extends BluetoothDevice {
   }
   #sent = 0
   #mode: number = mode.power
-  /** How the last spin-down ended. */
+  /** Phase in which the last spin-down ended. */
   #lastPhase: number = phase.none
   #rollsSince?: number
 

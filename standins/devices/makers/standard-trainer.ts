@@ -9,7 +9,7 @@ const controlPoint = '2ad9'
 const status = '2ada'
 
 const maximumWatts = 2000
-/** Maximum resistance in tenths. */
+/** Maximum resistance in tenths of a unit, as the protocol sends it. */
 const maximumResistance = 200
 
 const result = { success: 1, notSupported: 2, invalidParameter: 3, failed: 4, notPermitted: 5 } as const

@@ -25,7 +25,7 @@ export interface Training {
   /** True for outside workouts, which only a bike computer shows. */
   isOutside: boolean
   isTest: boolean
-  /** Number of the pattern that its intervals follow. */
+  /** Number of the pattern that the workout's intervals follow. */
   profile: number | null
   zone: ProgressionId | null
   level: number | null
@@ -267,7 +267,7 @@ function ofWorkout(workout: Row, ftp: number): Training {
 
 const dayOf = (date: string) => date.slice(0, 10)
 
-/** Sorts planned activities of the same time, as the application does. */
+/** Sorts planned activities of the same time by their creation, as the application does. */
 const byCreation = (a: Row, b: Row) => Date.parse(a.created) - Date.parse(b.created) || (a.id < b.id ? -1 : 1)
 
 /** Sorts the activities of a day by time. Those without a time come last. */

@@ -7,7 +7,7 @@ export const demoMember = {
   password: 'ride-on',
   dates: {
     dateOfBirth: '1988-05-14T00:00:00.000Z',
-    /** This date lies before all of the member's rides. */
+    /** The member signed up before the first of their rides. */
     signupDate: '2023-10-02T17:20:00.000Z',
   },
   details: {

@@ -116,7 +116,7 @@ let navigations = 0
 
 /** Called by the application to show a page. `search` is the rest of the address: a query or a path. */
 async function navigateToPage(name: EmbeddedPage, search = '') {
-  // The path below a page is also sent as a parameter, where it's escaped.
+  // The path below a page arrives as the parameter `subPage`, escaped twice.
   const below = new URLSearchParams(search).get('subPage')
   const rest = below ? `/${decodeURIComponent(below)}` : search
   const { path } = places[name] ?? places.blank

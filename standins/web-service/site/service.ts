@@ -13,7 +13,7 @@ export async function ask<Answer = any>(path: string, method = 'GET', body?: obj
     method,
     headers: { 'GlimmerFenn-JsonFormat': 'camel-case', 'Content-Type': 'application/json' },
     body: body && JSON.stringify(body),
-    // Without this, the browser delays each request until the previous one for the same address has ended, which would make quick
+    // With its cache, the browser would delay each request until the previous one for the same address has ended, which makes quick
     // clicks slow.
     cache: 'no-store' as const,
   }

@@ -13,7 +13,7 @@ export interface Visit {
   goTo(page: EmbeddedPage, search?: string): Promise<void>
   /** Shows a screen until the page's content has loaded. */
   meanwhile(screen: ReactNode): void
-  /** Aborted when the member goes to another page. */
+  /** A signal that is aborted when the member goes to another page. */
   signal: AbortSignal
 }
 
