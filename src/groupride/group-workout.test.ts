@@ -33,7 +33,7 @@ function testGroups(enter: () => RoomConnectionResult | Promise<RoomConnectionRe
 test('a member with the code can join, even if it was copied with a space', async () => {
   const { groups, room, downloads } = testGroups()
   const { roomId } = await groups.createGroupWorkout(2101)
-  const creator = { id: 1001, isAdmin: true, username: 'demo' }
+  const creator = { id: 1001, isAdmin: false, username: 'demo' }
   expect(await groups.joinGroupWorkout(` ${roomId!.toLowerCase()} `)).toEqual({
     type: 'success',
     data: { id: expect.any(String), creator, roomId, workoutId: 2101 },

@@ -158,7 +158,6 @@ test('alternative workouts come from the same zone, the nearest level first', as
 test("members can try features early, but can't make themselves administrators", async () => {
   await ask('POST v1/earlyaccess', { roles: { WorkoutScoring: true, Employee: true, Admin: false, SimulatedDevices: false } })
   expect((await ask('GET v4/members')).body.roles).toEqual([
-    'Admin',
     'MotivationSurvey',
     'NewGroupWorkouts',
     'AppAllActivityTypes',

@@ -29,7 +29,7 @@ test('a member opens a room and another one joins it with the code, for a planne
     [code, 2101],
     [groupWorkoutRoomId, 2102],
   ]) {
-    const joined = { id: expect.any(String), member: { id: 1001, isAdmin: true, username: 'demo' }, roomId, workoutId }
+    const joined = { id: expect.any(String), member: { id: 1001, isAdmin: false, username: 'demo' }, roomId, workoutId }
     expect((await guest(`POST v1/groupworkouts/join/${roomId.toLowerCase()}`)).body).toEqual(joined)
     expect((await host(`GET v1/groupworkoutinvitations?roomId=${roomId}`)).body).toEqual([
       { member: { id: 1001 }, isCreator: true },

@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path'
 import { parseArgs } from 'node:util'
 import { config } from '../../src/core/config'
 import { besideApplication, companions, failAs, runOn, tell } from '../companions'
-import { demoMember } from './seeds/members'
+import { administrator, demoMember } from './seeds/members'
 import { startWebService } from './server'
 import type { SwitchChange } from './switches'
 
@@ -68,6 +68,7 @@ const begin = () =>
 
 try {
   const service = await runOn(Number(port), begin)
+  service?.member(administrator.username, administrator.details, administrator.password)
   const place = service
     ? `The web service answers at ${service.url}. Its data${besideApplication ? ' and the list of requests lie' : ' lies'} in ${data}.`
     : `The web service runs already, on port ${port}.`

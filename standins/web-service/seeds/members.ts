@@ -17,14 +17,18 @@ export const demoMember = {
     ftp: 230,
     weightKg: 72,
     genderId: GenderId.NonBinary,
-    roles: [
-      MemberRole.Admin,
-      MemberRole.SimulatedDevices,
-      MemberRole.MotivationSurvey,
-      MemberRole.NewGroupWorkouts,
-      MemberRole.AppAllActivityTypes,
-    ],
+    roles: [MemberRole.SimulatedDevices, MemberRole.MotivationSurvey, MemberRole.NewGroupWorkouts, MemberRole.AppAllActivityTypes],
     connectedProviders: ['Wahoo'],
+  },
+}
+
+/** The account for trying the pages and buttons that only administrators see. It has no rides at first. */
+export const administrator = {
+  username: 'admin',
+  password: demoMember.password,
+  details: {
+    firstName: 'Kim',
+    roles: [MemberRole.Admin, ...demoMember.details.roles],
   },
 }
 
