@@ -4,30 +4,34 @@ import type { UserConfiguration } from './protocols/behavior'
 import type { BleCharacteristic } from './protocols/gatt/characteristic'
 import type { ConnectionState } from './states'
 
-// Interfaces of devices, the same for every transport. All properties that can change are MobX observables.
+// The interfaces through which the application uses devices, the same for every transport, such as Bluetooth or ANT+. All properties that
+// can change are MobX observables.
 
-/** Finds and holds the devices of one transport. A call resolves when it's done; its errors reach only its caller. */
+/**
+ * Finds and holds the devices of one transport, such as Bluetooth. Each method resolves when its work is done, and only
+ * its caller learns of errors.
+ */
 export interface Connector<Device> {
   /** Name of the transport in log lines. */
   readonly name: 'BLE' | 'ANT' | 'WFTNP' | 'Simulated'
-  /** True while the transport can search. Observers start a search each time this turns true. */
+  /** True while the transport can search for devices. Other code starts a search each time this turns true. */
   readonly isAvailable: boolean
-  /** Called with each device that the connector has just dropped. */
+  /** Called with each device that the connector has just removed from its list. */
   onRemovedDevice?: (device: Device) => void
-  /** Starts the connector. Must be called only once. */
+  /** Starts using the transport, such as Bluetooth. Must be called only once. */
   start(): Promise<void>
-  /** Disconnects and forgets all devices. `resume` searches again. */
+  /** Disconnects and forgets all devices, until `resume` searches for them again. */
   suspend(): Promise<void>
   resume(): Promise<void>
   startSearch(): Promise<void>
   stopSearch(): Promise<void>
-  /** Drops all devices that aren't connected, which saves work during a ride. */
+  /** Removes all devices that aren't connected from the list, which saves work during a ride. */
   removeDisconnectedLikeDevices(): Promise<void>
 }
 
 export interface BleConnector extends Connector<BlePeripheral> {
   readonly name: 'BLE'
-  /** Calls the listener with each advertisement, from new and known peripherals. */
+  /** Calls the listener each time that a Bluetooth device advertises itself, also if the device is already known. */
   addReceivedAdvertisingDataForDeviceListener(listener: (peripheral: BlePeripheral) => void): void
 }
 
@@ -37,31 +41,37 @@ export interface AntConnector extends Connector<AntDevice> {
   setDoLostDeviceDetection(isWanted: boolean): void
 }
 
-/** A Bluetooth LE device, reached over the air or the network. */
+/** A Bluetooth device, reached over the air or the local network. */
 export interface BlePeripheral {
-  /** Identifier of the peripheral. It never changes for the same transport, also not after a restart. */
+  /**
+   * Identifier of the Bluetooth device. It stays the same after a restart, but other transports may use another one for
+   * the same device.
+   */
   readonly deviceIdentifier: string
-  /** Empty or null until the name has been received. */
+  /** The name that the device advertises. Empty or null until it has been received. */
   readonly advertisingName: string | null
   readonly advertisingDataCount: number
   /** Signal strength in dBm. */
   readonly rssi: number | null
   readonly connectionState: ConnectionState
-  /** True when the device hasn't been heard for a while. */
+  /** True when nothing has been received from the device for a while. */
   readonly isLost: boolean
-  /** Full UUIDs of the advertised services, in the order in which they were first received. */
+  /** Full UUIDs of the services that the device advertises, in the order in which they were first received. */
   readonly supportedServices: readonly string[]
   readonly services: ReadonlyMap<string, BleService>
-  /** The latest notification. Its `count` distinguishes two notifications with equal values. */
+  /** The latest value that the device has sent by itself. Its `count` distinguishes two notifications with equal values. */
   readonly characteristicNotification: CharacteristicNotification | null
-  /** Starts connecting and resolves once the attempt has begun; `connectionState` shows its progress. Does nothing unless disconnected. */
+  /**
+   * Starts connecting to the device and resolves once the attempt has begun; `connectionState` shows its progress. Does
+   * nothing unless disconnected.
+   */
   connectAndObserve(): Promise<void>
   disconnect(): Promise<void>
-  /** Finds a characteristic by its UUID in all services. */
+  /** Finds a Bluetooth characteristic of the device by its UUID, in all services. */
   getCharacteristic(uuid: string): BleCharacteristic | undefined
   /**
-   * Resolves when the peripheral has accepted the bytes and rejects when it hasn't. The characteristic's properties
-   * decide how they are sent.
+   * Writes bytes to a characteristic. Resolves when the device has accepted them and rejects when it hasn't. The
+   * characteristic's properties decide how they are sent.
    */
   writeCharacteristicWithResponse(serviceUuid: string, characteristicUuid: string, bytes: Uint8Array): Promise<void>
   writeCharacteristicWithoutResponse(serviceUuid: string, characteristicUuid: string, bytes: Uint8Array): Promise<void>
@@ -74,31 +84,34 @@ export interface CharacteristicNotification {
 
 export interface BleService {
   readonly uuid: string
-  /** Name of the service, or empty if it's unknown. */
+  /** Name of the Bluetooth service, or empty if it's unknown. */
   readonly name: string
   readonly characteristics: ReadonlyMap<string, BleCharacteristic>
 }
 
-/** An ANT+ device. Properties that it hasn't sent yet are undefined. */
+/** An ANT+ device. Properties are undefined until the device has sent them. */
 export interface AntDevice {
   readonly deviceNumber: number
-  /** The transport's own id for the device. Undefined where the device number identifies it. */
+  /** The id by which the transport knows the device. Undefined where the device number identifies it. */
   readonly endpointIdentifier?: string
-  /** Default name, shown until the maker's or the rider's name is known. */
+  /** Default name of the device, shown until its maker and model are known or the rider has renamed it. */
   readonly displayName: string
   readonly sensorType: SensorType
-  /** True for trainers with the ANT+ fitness equipment profile. */
+  /** True for trainers that use the ANT+ protocol for fitness equipment. */
   readonly isFecDevice: boolean
   readonly isLost: boolean
   readonly connectionState: ConnectionState
   /** Signal strength in dBm. */
   readonly rssi?: number
   readonly identity: AntIdentity
-  /** Longest time in milliseconds that the device may take to send its product information. */
+  /** Longest time in milliseconds that the device may take to send its maker and model. */
   readonly productInfoTimeout: number
-  /** Zero offset of a power meter, from its last calibration. */
+  /** Zero offset of a power meter: what it measured without load at its last calibration. */
   offset: number | undefined
-  /** Sets the rider's weight and wheel size, which speed and resistance depend on. Later changes in the store apply at once. */
+  /**
+   * Sets the object with the rider's weight and wheel size, which the device needs for speed and resistance. Later
+   * changes of that object apply at once.
+   */
   setUserConfigurationStore(rider: UserConfiguration): void
   connect(): Promise<void>
   disconnect(): Promise<void>

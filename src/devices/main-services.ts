@@ -22,7 +22,7 @@ import { loadRadio } from './transports/radio'
 const deviceService = deviceServiceProgram(app.folder)
 const named = config.isRelease ? undefined : process.env.GF_DEVICES
 
-/** Paths of the optional device programs, undefined for those that aren't installed. */
+/** Paths of the optional programs that control devices, undefined for those that aren't installed. */
 export function outsidePrograms(): OutsidePrograms {
   const ifThere = (path?: string) => (path && existsSync(path) ? path : undefined)
   return {
@@ -39,7 +39,10 @@ interface HostNeeds {
   readonly dataDirectory: string
 }
 
-/** The programs that serve the devices, for each device layer. */
+/**
+ * Creates the programs that control trainers and sensors. There are several sets of them (device layers), and the
+ * member's roles decide which one runs.
+ */
 export function deviceHostsOf({
   bus,
   logger,
@@ -53,7 +56,7 @@ export function deviceHostsOf({
     (_, previousClosed) =>
       new AntStickHost(bus, logger(tag), config.antPlusNetworkKey, link(logger(tag), previousClosed))
   const session: MakeDeviceHost = (_, previousClosed) => {
-    // Put the recorded Bluetooth traffic here, as its upload reads this folder, too.
+    // Recordings of Bluetooth traffic must be in the folder "ble-tapes", as the code that uploads them looks there.
     const files = { program: sessionProgram(app.folder), resources: app.folder, tapes: join(dataDirectory, 'ble-tapes') }
     return new MainNativeSession(bus, logger('MainNativeSession'), files, previousClosed)
   }

@@ -9,7 +9,7 @@ export class Presence {
   constructor(
     private readonly milliseconds: number,
     private readonly clock: Pick<Clock, 'after'>,
-    /** Called when the device hasn't sent anything for the given time, but not after `end`. */
+    /** Called when nothing has been received from the device for the given time, unless `end` was called before. */
     private readonly onLost: () => void = () => {},
   ) {
     makeObservable(this, { isSeen: observable, isLost: computed })

@@ -1,4 +1,4 @@
-/** State of the connection to a peripheral or an ANT+ device. */
+/** State of the connection to a Bluetooth or ANT+ device. */
 export enum ConnectionState {
   Connecting = 0,
   Connected = 1,
@@ -6,13 +6,16 @@ export enum ConnectionState {
   Disconnected = 4,
 }
 
-/** States in which a device can be removed without loss. */
+/** Connection states in which a device can be removed from the list without ending a connection. */
 export const disconnectedLikeStates: readonly ConnectionState[] = [ConnectionState.Disconnected, ConnectionState.Disconnecting]
 
 export const isDisconnectedLike = ({ connectionState }: { readonly connectionState: ConnectionState }): boolean =>
   disconnectedLikeStates.includes(connectionState)
 
-/** The state of the connection that the rider asked for. Numbers shared with `ConnectionState` have the same meaning. */
+/**
+ * State of a device's connection that also says whether the rider wants it. Numbers shared with `ConnectionState` have
+ * the same meaning.
+ */
 export enum DeviceConnectionStatus {
   Connecting = 0,
   Connected = 1,
@@ -33,7 +36,7 @@ export function toDeviceConnectionStatus(state: ConnectionState): DeviceConnecti
   return DeviceConnectionStatus[name]
 }
 
-/** Types of radio that reach a device, as shown to members. */
+/** By which type of radio a device is reached, as shown to members. */
 export enum NetworkType {
   Other = 0,
   Bluetooth = 1,
@@ -45,7 +48,10 @@ export const isAntNetwork = (type: NetworkType): boolean => type === NetworkType
 
 export const isBluetoothNetwork = (type: NetworkType): boolean => type === NetworkType.Bluetooth || type === NetworkType.Dualband
 
-/** The transport of a device. In-app devices use `Btle` or `Ant`, the embedded device service all of them. */
+/**
+ * How a device is reached. Devices that the application itself controls use `Btle` or `Ant`, those of the embedded
+ * device service all of these.
+ */
 export enum DeviceTransport {
   Bluegiga = 0,
   Ant = 1,
@@ -63,7 +69,7 @@ export enum CommandResult {
   InProcess = 2,
 }
 
-/** Where the devices' protocols are implemented: in the application or in the native session program. */
+/** Which program implements the protocols of the devices: the application itself or the native session program. */
 export enum DeviceImplementation {
   InApp = 'InApp',
   Native = 'Native',

@@ -32,7 +32,10 @@ import { DesktopWFTNPConnector } from './transports/network/connector'
 import { DesktopDeviceService } from './transports/service/device-service-client'
 import { EmbeddedServiceAntConnector, EmbeddedServiceBleConnector } from './transports/service/stand-by-connector'
 
-/** Resolves with the device layer. The main process chooses it once for each main window. */
+/**
+ * Resolves with the member's device layer, which says which programs control devices. The main process chooses it once
+ * for each main window.
+ */
 const deviceLayer = (bus: MessageBus) =>
   new Promise<DeviceLayer>((resolve) => new BusValueConsumer('DeviceLayer', bus).whenValueOnce(resolve))
 
@@ -47,7 +50,7 @@ async function chooseBle(services: Services): Promise<BleConnector> {
     tellRider(services.get(MemberService), session)
     return new NativeBleConnector(session, systemClock, log('NativeBleConnector'))
   }
-  // On computers that need a Bluetooth dongle, the embedded device service has no Bluetooth, either.
+  // On computers that need a USB dongle for Bluetooth, the application uses the dongle itself, as the embedded device service can't.
   if (await needsDongle(machine)) return new BluegigaConnector(machine.connections, bus, systemClock, log('BluegigaConnector'))
   if (layer === DeviceLayer.Websocket) return new EmbeddedServiceBleConnector(services.get(DesktopDeviceService))
   return new BleChildBusConnector(bus, systemClock, log('BleChildBusConnector'), log('BleChildBleDevice'))
@@ -90,17 +93,17 @@ const logs = [
   one(BleMessageLog, [bleLogFile, MessageBus, given(systemClock)]),
 ]
 
-/** Services to find and control devices. Names and simulated devices are bound elsewhere. */
+/** Services to find and control devices. Those for device names and simulated devices are registered elsewhere. */
 export const deviceSearch = [...transports, ...registry]
 
 /** Services for the main window. */
 export const devices = [...deviceSearch, ...model, ...logs]
 
-/** Starts the device services. Must be called once, when the member is known. */
+/** Starts the services for devices. Must be called once, when it's known which member has signed in. */
 export function startDevices(services: Services) {
   services.get(DeviceLogsInUseRegistry).answerArchiveRequests()
   services.get(AntMessageLog).start()
-  // Bluetooth traffic is only logged on macOS.
+  // Bluetooth traffic is only written to log files on macOS.
   if (machine.computer.platform === 'darwin') services.get(BleMessageLog).start()
   for (const log of [DeviceIdentityRideLog, ClientDeviceInfoTracker, ClientSettingsTracking, RidePowerSourceManufacturerTracker])
     services.get<{ init(): unknown }>(log).init()

@@ -19,7 +19,7 @@ const directions: Partial<Record<number, AntMessageDirection>> = {
   [burst]: AntMessageDirection.BurstTransmission,
 }
 
-/** Logs each message between the application and its ANT stick. */
+/** Writes each message between the application and its ANT stick (a USB receiver) to a log file. */
 export class AntMessageLog {
   constructor(
     private readonly file: Pick<SupplementalLogFile, 'isEnabled' | 'write'>,
@@ -29,7 +29,7 @@ export class AntMessageLog {
 
   start() {
     const { bus } = this
-    // Log the whole frame of received messages, but only the data of sent ones.
+    // Log received messages with their frame (start byte, length and checksum), but only the data of sent ones.
     bus.subscribe(MessageType.UsbManagerAntMessage, ({ data }) => this.#append(AntMessageDirection.Reception, data[2]!, data))
     bus.subscribe(MessageType.UsbManagerWriteBulk, ({ messages }) => {
       for (const { messageId, data } of messages) this.#append(directions[messageId] ?? AntMessageDirection.Transmission, messageId, data)
@@ -43,7 +43,7 @@ export class AntMessageLog {
 
 const hex = (bytes: Iterable<number>) => Array.from(bytes, hexByte).join('').toUpperCase()
 
-/** Timestamp in units of 100 ns since the year 1, lowest byte first, as the tools that read these logs expect it. */
+/** Formats the time of a log entry: units of 100 ns since the year 1, lowest byte first, as the tools that read these logs expect it. */
 function ticksOf(milliseconds: number): string {
   const bytes = new DataView(new ArrayBuffer(8))
   bytes.setBigUint64(0, BigInt(10_000 * (milliseconds + millisecondsBefore1970)), true)

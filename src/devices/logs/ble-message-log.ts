@@ -5,9 +5,9 @@ import type { Clock } from '../../core/clock'
 import { characteristicDefinitionsByUuid } from '../protocols/gatt/tables'
 import type { SupplementalLogFile } from './supplemental-log-file'
 
-/** Logs each message between the application and its Bluetooth devices. */
+/** Writes each message between the application and its Bluetooth devices to a log file. */
 export class BleMessageLog {
-  /** The advertised name of each device, by its identifier. */
+  /** The name that each Bluetooth device advertises, by the device's identifier. */
   readonly #names = new Map<string, string>()
 
   constructor(
@@ -17,7 +17,8 @@ export class BleMessageLog {
   ) {}
 
   start() {
-    // Intercept instead of subscribing: a device's services arrive as a reply, which subscribers don't receive.
+    // Intercept the messages of the bus instead of subscribing to them: a device's services arrive as a reply, which subscribers don't
+    // receive.
     this.bus.interceptMessages(({ message }) => {
       this.#hear(message)
       return true

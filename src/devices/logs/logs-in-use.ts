@@ -1,7 +1,7 @@
 import type { MessageBus } from '../../core/bus/message-bus'
 import { MessageType } from '../../core/bus/message-type'
 
-/** Tracks which device logs of this window are still being written, so that unfinished ones aren't archived. */
+/** Tracks which log files of device traffic this window is still writing, so that unfinished ones aren't archived. */
 export class DeviceLogsInUseRegistry {
   readonly #paths = new Set<string>()
   readonly #releases = new Set<Promise<void>>()
@@ -12,7 +12,7 @@ export class DeviceLogsInUseRegistry {
     this.#paths.add(path)
   }
 
-  /** Releases the log when `writes` has settled. Callers must not write to it afterwards. */
+  /** Lets the log file be archived once the promise `writes` has settled. Callers must not write to the file afterwards. */
   releaseOnceWritten(path: string, writes: Promise<void>) {
     const release = writes.then(() => {
       this.#paths.delete(path)

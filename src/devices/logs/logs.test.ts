@@ -11,9 +11,9 @@ import { BleMessageLog } from './ble-message-log'
 import { DeviceLogsInUseRegistry } from './logs-in-use'
 import { HardwareTransportType, SupplementalLogFile } from './supplemental-log-file'
 
-/** The text of each file, by its path. */
+/** The text of each written log file, by its path. */
 let files: Map<string, string>
-/** A promise that must settle before files are written. */
+/** The simulated disk writes files only when this promise has settled. */
 let disk: Promise<void>
 let clock: TestClock
 let bus: MessageBus

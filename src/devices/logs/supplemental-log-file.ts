@@ -9,7 +9,7 @@ import type { MemberSettingService } from '../../members/member-settings'
 import { MemberSettingKey } from '../../members/setting-keys'
 import type { DeviceLogsInUseRegistry } from './logs-in-use'
 
-/** The transport whose traffic a log holds. Its number is the first line of each file. */
+/** The transport, such as ANT+, whose traffic a log file holds. Its number is the first line of the file. */
 export enum HardwareTransportType {
   Ant = 0,
   CoreBluetooth = 1,
@@ -18,7 +18,7 @@ export enum HardwareTransportType {
   Android = 4,
 }
 
-/** A radio with its own log. `name` is the name of the log folder and the prefix of its files. */
+/** A type of radio whose traffic has its own log files. `name` is the name of their folder and the prefix of their names. */
 export interface LoggedRadio {
   readonly name: string
   readonly transport: HardwareTransportType
@@ -32,11 +32,14 @@ interface OpenLog {
   size: number
 }
 
-/** Logs device traffic for support while the member's setting allows it. Writing happens in the background and never delays a radio. */
+/**
+ * Writes device traffic to log files for support, if the member's settings allow it. This happens in the background and
+ * never delays a radio.
+ */
 export class SupplementalLogFile {
   #file: OpenLog | null = null
   #lines: string[] = []
-  /** Queue of writes, so that they run one after the other. */
+  /** Settles when everything so far has been written to the log file. The next write waits for it. */
   #writes = Promise.resolve()
 
   constructor(
@@ -48,7 +51,7 @@ export class SupplementalLogFile {
     private readonly log: TaggedLogger,
     bus: MessageBus,
   ) {
-    // Start a new file for each member.
+    // Start a new log file for each member who signs in.
     reaction(
       () => [settings.memberId, this.isEnabled],
       () => this.closeLogFile(),
@@ -67,7 +70,7 @@ export class SupplementalLogFile {
     this.#lines.push(line)
   }
 
-  /** Closes the current file. The next line opens a new one. */
+  /** Closes the current log file. The next logged line starts a new one. */
   closeLogFile() {
     this.#flush()
     if (this.#file) this.inUse.releaseOnceWritten(this.#file.path, this.#writes)

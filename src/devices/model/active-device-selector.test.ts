@@ -62,7 +62,7 @@ test.each<[metric: Metric, readings: [Id, number | null][], active: (Id | undefi
     ],
     ['meter', 'trainer', 'combined'],
   ],
-  // 0 W of a power meter beats a trainer's positive value.
+  // When a power meter shows 0 W and a trainer more, the power meter's value is used.
   [
     'power',
     [
@@ -116,12 +116,12 @@ test('speed spikes are cut off, unless nothing was measured for a while before',
   expect(smooth(50, 2500)).toBe(50)
   expect(smooth(9, 2500)).toBe(9)
   expect(smooth(50)).toBe(29.5)
-  // The sensor keeps its speed and sends no further reading.
+  // The speed stays the same, so the sensor sends no further reading.
   clock.pass(10_000)
   expect(selector.smoothedSpeed).toBe(50)
   expect(smooth(null)).toBe(null)
   expect(smooth(50, 2500)).toBe(50)
-  // A lost device sends no reading, but `smoothedSpeed` must become null.
+  // A device that has lost its connection sends no reading, but `smoothedSpeed` must become null.
   find('combined').stateChanged(DeviceConnectionStatus.Interrupted)
   expect(selector.smoothedSpeed).toBe(null)
 })

@@ -17,16 +17,16 @@ const speedHoldsForMs = 2500
 const sensorsSpeakEveryMs = 1000
 const spikesFrom = 10
 
-/** Chooses among the connected devices whose heart rate, cadence, speed and power are used. All properties are observable. */
+/** Chooses which of the connected devices provide heart rate, cadence, speed and power. All properties are observable. */
 export class ActiveDeviceSelector {
   readonly heartRateTracker = new ActiveMetricTracker(HeartRateSourceStrategy)
   readonly cadenceTracker = new ActiveMetricTracker(CadenceSourceStrategy)
   readonly speedTracker = new ActiveMetricTracker(SpeedSourceStrategy)
   readonly powerTracker = new ActiveMetricTracker(PowerSourceStrategy)
   readonly rrIntervals = new RrIntervalHub(() => this.heartRateDevice)
-  /** Trackers that run for each device that is found. */
+  /** Objects that track the values of devices. Each new device is passed to all of them. */
   readonly deviceDiscoveryActions = [this.cadenceTracker, this.heartRateTracker, this.powerTracker, this.speedTracker, this.rrIntervals]
-  /** Speed in km/h, without spikes from a sensor that counted a wheel turn too many. */
+  /** The rider's speed in km/h, without the jumps that occur when a sensor has counted a wheel turn too many. */
   smoothedSpeed: number | null = null
   #speeds: readonly number[] = []
   #lastSpeedAt = 0
@@ -38,7 +38,8 @@ export class ActiveDeviceSelector {
   ) {
     makeObservable(this, { smoothedSpeed: observableRef })
     reaction(
-      // A lost device has no speed, but sends no reading that would say so.
+      // Observe whether there is a speed, too: a device that loses its connection has none any more, but sends no reading that would say
+      // so.
       () => [this.speedTick, this.speed === null] as const,
       () => this.#followSpeed(),
       { equals: compareShallow },
@@ -77,7 +78,7 @@ export class ActiveDeviceSelector {
     return this.cadenceTracker.activeValueTick
   }
 
-  /** Speed in km/h, as the device reports it. */
+  /** Speed in km/h, as the device reports it, without smoothing. */
   get speed(): number | null {
     return this.speedTracker.activeValue
   }
@@ -107,8 +108,8 @@ export class ActiveDeviceSelector {
   }
 
   /**
-   * Updates `smoothedSpeed`. Some devices report a speed only when it changes, so a capped one is repeated until the
-   * average reaches it.
+   * Updates `smoothedSpeed`, an average in which sudden jumps are capped. Some devices report a speed only when it
+   * changes, so a capped one is repeated until the average reaches it.
    */
   #followSpeed() {
     const { speed } = this

@@ -4,23 +4,23 @@ import type { ActiveDeviceSelector } from './active-device-selector'
 import type { PowerSourceInfo, RideSensorData } from './ride-sensor-data'
 import type { RrIntervalHub } from './rr-interval-hub'
 
-/** Measurements of the connected devices at one moment. Null where no device measures the value. */
+/** What the connected devices measure at one moment. Null where no device measures the value. */
 export interface DeviceState {
   readonly cadence: number | null
   /** Power in watts, measured or estimated. */
   readonly instantaneousPower: number | null
-  /** Always null: screens smooth the power themselves. */
+  /** Average of the power. Always null, as screens compute it themselves. */
   readonly smoothedPower: number | null
   readonly heartRate: number | null
   /** Speed in km/h. */
   readonly speed: number | null
   readonly isPowerAvailable: boolean
-  /** True when power or cadence is measured, so that pauses in pedalling can be detected. */
+  /** True when a device measures power or cadence, which shows whether the rider pedals. */
   readonly isPedalingAvailable: boolean
   readonly powerSource: PowerSourceInfo | null
 }
 
-/** Sends each new reading to the player, also one with the same values as the last. */
+/** Passes each new reading of the devices on to the workout player, also one with the same values as the last. */
 export class ActiveDeviceSubject {
   readonly #state = new ObservableValue<DeviceState>({
     cadence: null,
@@ -40,7 +40,7 @@ export class ActiveDeviceSubject {
   ) {
     this.dispose = reaction(
       () => {
-        // Observe the ticks, so that readings with equal values also run the reaction.
+        // Observe the counters of readings, too, so that a new reading with equal values is also passed on.
         void [selector.cadenceTick, selector.speedTick, selector.powerTick]
         return {
           cadence: data.cadence,
@@ -66,7 +66,7 @@ export class ActiveDeviceSubject {
     return this.#state.value
   }
 
-  /** Calls the listener at once with the present state, then with each new one. Returns a function that unsubscribes. */
+  /** Calls the listener at once with the present measurements, then again with each new reading. Returns a function that unsubscribes. */
   subscribeToDeviceState(listener: (state: DeviceState) => void): () => void {
     return this.#state.subscribe(listener)
   }

@@ -2,16 +2,19 @@ import { compareShallow, computed, makeObservable, observableRef, reaction, runI
 import { SensorType } from '../../enums/devices'
 import type { DeviceViewModel } from './device-view-model'
 
-/** Ranks the devices that measure a metric. The higher value priority wins, then the higher device priority. */
+/**
+ * Decides which device provides a metric, such as the heart rate: the one whose value has the highest priority, and
+ * among equal ones the device with the highest priority.
+ */
 export interface MetricSourceStrategy {
   getDeviceValue(device: DeviceViewModel): number | null
-  /** Returns a counter that rises with each reading, also if the value stays the same. */
+  /** Returns the number of the device's readings so far. It rises with each reading, also if the value stays the same. */
   getDeviceValueTick(device: DeviceViewModel): number
   getDevicePriority(device: DeviceViewModel): number
   getValuePriority(value: number): number
 }
 
-/** Prefers positive values, as a sensor that sends only zeros may not be in use. */
+/** Priority of a measured value. Positive values are preferred, as a sensor that sends only zeros may not be in use. */
 const positiveFirst = (value: number) => (value > 0 ? 2 : 1)
 
 export const HeartRateSourceStrategy: MetricSourceStrategy = {
@@ -43,7 +46,7 @@ export const PowerSourceStrategy: MetricSourceStrategy = {
   getDeviceValue: (device) => device.power,
   getDeviceValueTick: (device) => device.powerTick,
   getDevicePriority: (device) => (device.isTrainer ? 1 : 2),
-  // 0 W of a power meter counts: a trainer may report power while its flywheel runs out.
+  // A power meter's 0 W has the same priority as any other power, as a trainer may still report power while its flywheel rolls to a stop.
   getValuePriority: (value) => (value >= 0 ? 2 : 1),
 }
 
@@ -62,9 +65,12 @@ interface MetricSource {
 
 /** Tracks which device currently provides a metric, such as the heart rate. */
 export class ActiveMetricTracker {
-  /** Latest value of each device, in the order of their first values. Of two equally good devices the first one wins. */
+  /**
+   * Latest value of each device, in the order in which the devices sent their first value. Of two equally good devices
+   * the first one is used.
+   */
   lastValuesPerDevice: readonly MetricSource[] = []
-  /** Number of readings from the active device. */
+  /** Number of readings from the device that is currently used. */
   activeValueTick = 0
 
   constructor(readonly deviceStrategy: MetricSourceStrategy) {
@@ -89,7 +95,7 @@ export class ActiveMetricTracker {
     return true
   }
 
-  /** Tracks the device, beginning with its next reading. */
+  /** Starts tracking the values of a device. The first one counted is its next reading. */
   execute(device: DeviceViewModel) {
     const { getDeviceValue, getDeviceValueTick } = this.deviceStrategy
     let lastTick = getDeviceValueTick(device)

@@ -1,9 +1,9 @@
 import type { DateTime } from 'luxon'
 import { makeObservable, observableRef, runInAction } from 'mobx'
 
-/** State of a device's calibration for the screens. The calibration session updates it. */
+/** Progress and result of a device's calibration, as screens show them. `CalibrationSession` updates them. */
 export class ZeroCalibrationState {
-  /** True when a calibration can be requested. */
+  /** True when the rider can start a calibration of the device. */
   enabled = false
   isCalibrating = false
   calibrationFailed = false
@@ -43,13 +43,16 @@ export interface Spindown {
   readonly time: number | null
 }
 
-/** State of a trainer's spin-down. Its steps: requested, ready, target speed reached, completed. */
+/**
+ * Progress of a trainer's spin-down, a calibration for which the rider speeds up and then lets the wheel roll to a
+ * stop. Its steps: requested, ready, target speed reached, completed.
+ */
 export class SpindownCalibrationState extends ZeroCalibrationState {
-  /** True when the trainer waits for the rider to speed up. */
+  /** True when the trainer waits for the rider to speed up for the calibration. */
   calibrationReady = false
   targetSpeedReached = false
   spindownCompleted = false
-  /** Result of the spin-down. Set before `spindownCompleted` turns true, or null when the trainer reports no figures. */
+  /** What the trainer measured in the spin-down. Set before `spindownCompleted` turns true, or null when the trainer reports no figures. */
   lastSpindown: Spindown | null = null
 
   constructor() {

@@ -128,7 +128,7 @@ test('an ANT+ sensor computes its speed with the rider’s wheel circumference',
   )
   hear('00 ff ff ff 00 00 00 00')
   clock.pass(1000)
-  // Data page that reports five turns of the wheel in a second.
+  // The device sends a data page that reports five turns of the wheel in a second.
   hear('00 ff ff ff 00 04 05 00')
   device.setWheelCircumference(2000)
   stop()

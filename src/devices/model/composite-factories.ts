@@ -12,8 +12,8 @@ import { CompositeDevice } from './composite-device'
 import { SimulatedBehavior, SimulatedBleDevice } from './simulated/device'
 
 /**
- * Creates a `CompositeDevice` from a Bluetooth or ANT+ device. Returns undefined while its type is unknown: call again
- * when it has sent more.
+ * Creates a `CompositeDevice` from a Bluetooth or ANT+ device. Returns undefined while the type of the device is
+ * unknown: call again when it has sent more data.
  */
 export class CompositeDeviceFactory {
   constructor(

@@ -8,19 +8,19 @@ import type { DeviceViewModel } from './device-view-model'
 import { messages } from './messages'
 import type { DeviceTrainerModeConfiguration } from './trainer-modes/device-trainer-mode-configuration'
 
-/** The player that the controller's buttons act on while it's shown. */
+/** The workout player, as far as the buttons of a handlebar controller can change it. */
 export interface ControllerInputTarget {
   readonly isRampTest: boolean
   readonly isInPausableState: boolean
   readonly canSkipToNextInterval: boolean
   /** Mode settings of the connected trainer. */
   readonly trainerModeConfig?: DeviceTrainerModeConfiguration | null
-  /** Changes the workout's intensity by so many percentage points. */
+  /** Raises or lowers the workout's intensity by the given number of percentage points. */
   intensityChange(step: number): void
   play(isForced: boolean): void
   pause(): void
   showNotice(text: string): void
-  /** Skips to the next interval and returns its first second, or null when there is none. */
+  /** Skips to the workout's next interval. Returns the second of the workout at which it begins, or null when there is none. */
   skipToNextInterval(): number | null
 }
 
@@ -28,9 +28,9 @@ type Log = (what: string) => void
 
 const resistanceStep = 0.05
 
-/** Applies the button presses of a handlebar controller to the player. */
+/** Lets the buttons of a handlebar controller control the workout player. */
 export class ControllerInputBridge {
-  /** The sequence number of the last handled press, by device id. */
+  /** The sequence number of the last button press that was handled, by the controller's device id. */
   readonly #handled = new Map<string, number>()
   #stop = () => {}
 
@@ -47,7 +47,7 @@ export class ControllerInputBridge {
     return this.connectedControllers.length > 0
   }
 
-  /** Applies presses to this player from now on; earlier ones are ignored. Returns a function that detaches it. */
+  /** Applies button presses to this workout player from now on; earlier presses are ignored. Returns a function that ends this. */
   attach(target: ControllerInputTarget): () => void {
     this.detach()
     this.#stop = reaction(
@@ -129,7 +129,10 @@ function skipInterval(target: ControllerInputTarget, log: Log) {
 const harder = (target: ControllerInputTarget, log: Log) => makeHarder(1, target, log)
 const easier = (target: ControllerInputTarget, log: Log) => makeHarder(-1, target, log)
 
-/** Actions by button. The shifters' "up" and "down" are the two buttons of one side, so both do the same. */
+/**
+ * What each button of a handlebar controller does. "Up" and "down" on one side of a shifter do the same, so that each
+ * side has one function.
+ */
 const buttons: Partial<Record<string, (target: ControllerInputTarget, log: Log) => void>> = {
   shiftUpRight: harder,
   shiftDownRight: harder,

@@ -8,7 +8,10 @@ import { DeviceConnector } from './device-connector'
 import { DeviceDiscoveryModel } from './device-discovery-model'
 import { found, logger } from './test-device'
 
-/** Starts a device connector that finds one heart rate strap. The strap accepts each command at once, unless the test changes that. */
+/**
+ * Creates a `DeviceConnector` for tests, which finds one heart rate strap. The strap accepts each command at once,
+ * unless the test changes that.
+ */
 async function start(context: Awaited<ReturnType<typeof openTestContext>>, now = 1000) {
   const { db, members } = context
   const clock = new TestClock(now)
@@ -24,7 +27,7 @@ async function start(context: Awaited<ReturnType<typeof openTestContext>>, now =
   const connector = new DeviceConnector(registry, service, db, members as any, settings, bus, clock, logger)
   registry.register(connector)
   const rows = () => db.devicePairings.query().select()
-  /** Connects the strap as the rider would, so that it's remembered. */
+  /** Connects the heart rate strap as the rider would, so that it's remembered. */
   const pair = async () => {
     await registry.deviceDiscovered(strap)
     await connector.userWantsDeviceConnected(strap)
@@ -33,7 +36,7 @@ async function start(context: Awaited<ReturnType<typeof openTestContext>>, now =
   return { bus, clock, connector, pair, registry, rows, service, strap }
 }
 
-/** Waits long enough for a wrong reaction to a database read to show. */
+/** Waits for 50 ms, in which code that wrongly reacts to a database read would have done so. */
 const settle = () => new Promise((resolve) => setTimeout(resolve, 50))
 
 test('a device that was connected once reconnects after a restart, until the rider disconnects it', async () => {
@@ -141,7 +144,7 @@ test('the search goes on while a recently used device is missing, also when it h
   await vi.waitFor(() => expect(tomorrow.service.setIsDeviceMissing).toHaveBeenLastCalledWith(true))
   expect(later.service.setIsDeviceMissing.mock.calls).toEqual([[false]])
 
-  // The device reconnects automatically, which counts as being used again.
+  // The device reconnects automatically. That also updates the time at which it was last used.
   await later.registry.deviceDiscovered(later.strap)
   await vi.waitFor(async () => expect((await later.rows())[0]!.lastConnected?.toMillis()).toBe(40 * days))
   later.registry.deviceLost(later.strap.id)

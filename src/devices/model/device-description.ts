@@ -4,7 +4,7 @@ import type { DeviceViewModel } from './device-view-model'
 
 type Description = Partial<DeviceViewModel>
 
-/** Describes an in-app device, without its name, connection and measurements. */
+/** Returns the properties of a device that the application itself controls, without its name, connection and measurements. */
 export const describeDevice = (device: CompositeDevice): Description => ({
   id: device.id,
   antProductIdentificationTimeoutInSeconds: device.antProductIdentificationTimeoutInSeconds,
@@ -38,11 +38,11 @@ export const describeDevice = (device: CompositeDevice): Description => ({
   }),
 })
 
-/** Drops empty values, so that values reported earlier stay: zero and false mean "not known yet" here. */
+/** Removes empty values from a device's properties, so that values reported earlier stay: zero and false mean "not known yet" here. */
 const onlyKnown = (told: { readonly [field in keyof Description]: Description[field] }): Description =>
   Object.fromEntries(Object.entries(told).filter(([, value]) => value))
 
-/** Describes the lasting properties of a device of the device service. */
+/** Returns the lasting properties, such as name and maker, of a device that the embedded device service controls. */
 export const describeRecord = (record: ServiceDeviceRecord): Description => ({
   id: record.Id,
   name: record.Name,

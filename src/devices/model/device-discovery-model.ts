@@ -5,7 +5,7 @@ import { PowerMatchMode } from '../../enums/devices'
 import { DeviceImplementation, disconnectedLikeStatuses, NetworkType, DeviceConnectionStatus as Status } from '../states'
 import type { DeviceViewModel } from './device-view-model'
 
-/** An action that runs once for each found device. It must pass the functions that stop its observers to `device.registerDisposer`. */
+/** Something to do once for each device that is found. It must pass the functions that stop its observers to `device.registerDisposer`. */
 export interface DeviceDiscoveryAction {
   canExecute(device: DeviceViewModel): boolean
   execute(device: DeviceViewModel): void | Promise<void>
@@ -15,22 +15,25 @@ export interface DeviceDiscoveryActionProvider {
   readonly deviceDiscoveryActions: readonly DeviceDiscoveryAction[]
 }
 
-/** Token for discovery actions. It has many bindings; each device is passed to the actions in their order. */
+/**
+ * Service token under which all actions for found devices are registered. Each device is passed to the actions in the
+ * order of their registration.
+ */
 export const IDeviceDiscoveryAction = token<DeviceDiscoveryAction>('IDeviceDiscoveryAction')
 export const IDeviceDiscoveryActionProvider = token<DeviceDiscoveryActionProvider>('IDeviceDiscoveryActionProvider')
 
 type Test = (device: DeviceViewModel) => boolean
 
-/** The list of all trainers and sensors, found and lost. All properties are observable. */
+/** The list of all trainers and sensors, both those in range and those that were lost. All properties are observable. */
 export class DeviceDiscoveryModel {
   antAvailable = false
   bluetoothAvailable = false
   deviceLayer = DeviceImplementation.InApp
-  /** Found devices, in the order in which they were found, or found again. */
+  /** Devices in range, in the order in which they were found, or found again. */
   readonly discoveredDevices = observable.array<DeviceViewModel>([], { deep: false })
-  /** Found and lost devices by id. Lost ones stay until they are removed. */
+  /** All devices by id, also those that are out of range now. These stay until they are removed. */
   readonly discoveredAndLostDevices = observable.map<string, DeviceViewModel>([], { deep: false })
-  /** Found devices whose name is still being loaded. */
+  /** Devices that were just found, and whose name is still being loaded from the database. */
   readonly #arriving = new Map<string, DeviceViewModel>()
   #lastActiveTrainer?: DeviceViewModel
 
@@ -56,7 +59,7 @@ export class DeviceDiscoveryModel {
 
   // Lookups
 
-  /** Finds a device by its id, also a lost one. */
+  /** Finds a device by its id, also one that is out of range now. */
   getDevice(id: string): DeviceViewModel | undefined {
     return this.discoveredAndLostDevices.get(id)
   }
@@ -74,7 +77,7 @@ export class DeviceDiscoveryModel {
     return this.#isThereIn(Status.Disconnected, id)
   }
 
-  /** The connected trainer, or the last one that was connected. */
+  /** The trainer that is connected, or else the last one that was. */
   get lastActiveTrainer(): DeviceViewModel | undefined {
     this.#lastActiveTrainer = this.#connected.find(isTrainer) ?? this.#lastActiveTrainer
     return this.#lastActiveTrainer
@@ -164,8 +167,8 @@ export class DeviceDiscoveryModel {
   }
 
   /**
-   * Adds the device, and resolves when it has its name and is in the list. If the id is known, the first object stays:
-   * another one would lack its settings and calibrations.
+   * Adds a device, and resolves when its name is loaded and it's in the list. If the id is known, the existing object
+   * stays: the new one would lack the device's settings and calibrations.
    */
   async deviceDiscovered(device: DeviceViewModel) {
     const { id } = device
@@ -187,7 +190,10 @@ export class DeviceDiscoveryModel {
     })
   }
 
-  /** Takes the device off the list. It becomes interrupted if the rider wants it connected, otherwise disconnected. */
+  /**
+   * Takes a device that is out of range off the list. Its state becomes "interrupted" if the rider wants it connected,
+   * otherwise "disconnected".
+   */
   deviceLost(id: string) {
     if (this.#arriving.delete(id)) return
     const device = this.discoveredDevices.find((device) => device.id === id)
@@ -213,7 +219,10 @@ export class DeviceDiscoveryModel {
     this.removeDevicesWhere((device) => device.id === id)
   }
 
-  /** Removes and disposes the matching devices. To report such a device again, callers must create a new object. */
+  /**
+   * Removes and disposes all devices for which the given test returns true. To add such a device again, callers must
+   * create a new object.
+   */
   removeDevicesWhere(isUnwanted: Test) {
     for (const device of this.discoveredDevices.filter(isUnwanted)) {
       device.stateChanged(statusWithoutLink(device))
@@ -223,10 +232,11 @@ export class DeviceDiscoveryModel {
     for (const device of [...this.discoveredAndLostDevices.values(), ...this.#arriving.values()].filter(isUnwanted)) this.#forget(device)
   }
 
-  /** Runs the action for all present and future devices. */
+  /** Runs the given action once for each device, also for those that are found later. */
   register(action: DeviceDiscoveryAction) {
     const given = new WeakSet<DeviceViewModel>()
-    // In the native session, devices report their abilities only after they were found, so wait until the action applies.
+    // Devices that the native session program controls report their abilities only after they were found, so wait until the action applies
+    // to them.
     const isReady: Test = (device) => this.deviceLayer !== DeviceImplementation.Native || action.canExecute(device)
     reaction(
       () => [...this.discoveredAndLostDevices.values()].filter((device) => !given.has(device) && isReady(device)),

@@ -8,7 +8,7 @@ import type { DeviceNameService } from '../../domain/devices/names'
 import { DeviceNamePriority } from '../../enums/devices'
 import type { DeviceViewModel } from './device-view-model'
 
-/** Names each device: by the rider's choice, else by maker and model, else as the device calls itself. */
+/** Chooses the name that screens show for each device: the rider's own, else maker and model, else the name that the device sends. */
 export class DeviceFriendlyNames {
   constructor(
     private readonly db: Pick<DomainDbContext, 'antManufacturers'>,
@@ -17,7 +17,10 @@ export class DeviceFriendlyNames {
     private readonly log: TaggedLogger,
   ) {}
 
-  /** Names a new device. If the database fails, the device keeps its own name, so that it can still be used. */
+  /**
+   * Sets the name of a device that was just found. If the database fails, the device keeps the name that it sends, so
+   * that it can still be used.
+   */
   async onDeviceDiscovered(device: DeviceViewModel) {
     if (!this.names.isEnabled) return
     const { id, name } = device
@@ -25,7 +28,7 @@ export class DeviceFriendlyNames {
       this.applyOriginalName(device, name).catch((error) => this.log.log(`No better name for ${id}: ${describeErrorMessage(error)}`))
     await apply(name)
     if (name !== id) return
-    // The id stands in for the name until the device has sent its own.
+    // Show the device's id as its name until the device has sent a name.
     device.registerDisposer(
       when(
         () => device.originalName !== id,
@@ -45,14 +48,14 @@ export class DeviceFriendlyNames {
     if (name !== null) await this.#showReported(device, name, priority)
   }
 
-  /** Stores the rider's name for the device. A blank name restores the device's own. */
+  /** Stores the name that the rider has given to the device. A blank one restores the device's own name. */
   async setUserSpecifiedDeviceName(device: DeviceViewModel, name: string) {
     if (!this.names.isEnabled) return
     const row = await this.names.setUserSpecifiedName(device.id, name, device.originalName, matchOptionsForSensor(device))
     device.updateDeviceName(row.name)
   }
 
-  /** Returns a name made from the maker and model, or null when they are unknown. */
+  /** Returns a device name made from the maker and model, or null when they are unknown. */
   async getNameInfo({ antManufacturerId: makerId, antModelId: modelId, originalName }: DeviceViewModel): Promise<NameInfo> {
     const nothing = { name: null, priority: null }
     if (makerId === null) return nothing

@@ -25,7 +25,7 @@ class TestPeripheral extends GattPeripheral {
   disconnect = vi.fn(async () => this.setConnectionState(ConnectionState.Disconnected))
 }
 
-/** A connector that records its calls and reports devices when the test calls `find`. */
+/** A simulated transport that records the calls to it, and reports a device when the test calls `find`. */
 class TestConnector<Device> {
   readonly calls: string[] = []
   readonly state = observable({ isAvailable: false })
@@ -152,7 +152,7 @@ test('in lightweight mode connected devices stay, and the search goes on only wh
   service.setIsDeviceMissing(false)
   expect(ble.calls.splice(0)).toEqual(['startSearch', 'stopSearch'])
   await service.resume()
-  // The registry had removed the trainer, but its connector still knows it.
+  // The trainer was removed from the application's list of devices, but the transport still knows it.
   for (const device of [trainer, other]) ble.find(device)
   await expect.poll(listed).toEqual([
     ['trainer', 'Connected'],

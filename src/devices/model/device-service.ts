@@ -9,7 +9,10 @@ import type { CompositeDeviceFactory } from './composite-factories'
 import type { DeviceDiscoveryModel } from './device-discovery-model'
 import { DeviceViewModel } from './device-view-model'
 
-/** Commands to devices, by their ids. Each call resolves when the device has accepted it, and rejects when it hasn't. */
+/**
+ * Commands to trainers and sensors, which are named by their ids. Each method resolves when the device has accepted the
+ * command, and rejects when it hasn't.
+ */
 export interface DeviceCommands {
   connectDevice(id: string): Promise<void>
   disconnectDevice(id: string): Promise<void>
@@ -21,7 +24,7 @@ export interface DeviceCommands {
   cancelCalibration(id: string): Promise<void>
 }
 
-/** A transport whose devices look like Bluetooth peripherals. */
+/** A transport whose devices have the same interface as Bluetooth devices, such as trainers in the local network. */
 export interface PeripheralSource extends Connector<BlePeripheral> {
   setListener(listener: (peripheral: BlePeripheral) => void): void
 }
@@ -29,13 +32,17 @@ export interface PeripheralSource extends Connector<BlePeripheral> {
 type Step = 'startSearch' | 'stopSearch' | 'suspend' | 'resume' | 'removeDisconnectedLikeDevices'
 
 /**
- * The main window's access to trainers and sensors. It creates a device for each one that the transports find, reports
- * it to the registry, and passes commands on. Commands for unknown ids go to the embedded device service.
+ * The main window's access to trainers and sensors. It adds each device that the transports find to the list of devices
+ * (the registry), and sends commands to them. Commands for unknown ids go to the embedded device service, a separate
+ * program.
  */
 export class DeviceService implements DeviceCommands {
   readonly connectors: readonly Connector<never>[]
   readonly #held = observable.map<string, CompositeDevice>(undefined, { deep: false })
-  /** Devices that are in the registry or about to be added. The registry may remove a device that its transport still knows. */
+  /**
+   * Devices that are in the registry (the list of all devices) or about to be added. The registry may remove a device
+   * that its transport still knows.
+   */
   readonly #reported = new WeakSet<CompositeDevice>()
   #mode: 'searching' | 'lightweight' | 'suspended' = 'searching'
   #isDeviceMissing = false
@@ -57,7 +64,7 @@ export class DeviceService implements DeviceCommands {
     this.#follow()
   }
 
-  /** Devices of the in-app transports, in the order in which they were found. */
+  /** Trainers and sensors that the application itself controls, in the order in which they were found. */
   get discoveredDevices(): readonly CompositeDevice[] {
     return [...this.#held.values()]
   }
@@ -76,27 +83,27 @@ export class DeviceService implements DeviceCommands {
     return this.ant.suspend()
   }
 
-  /** Starts Bluetooth together with the search for trainers in the local network. */
+  /** Starts using Bluetooth, and also the search for trainers in the local network. */
   startBLE(): Promise<void> {
     this.network.start().catch((error) => this.log.log(`${this.network.name} start failed:`, error))
     return this.ble.start()
   }
 
-  /** Searches on one transport or on all. Does nothing while searching is paused. */
+  /** Searches for devices on one transport or on all. Does nothing while searching is paused. */
   async startSearch(connector?: Connector<never>) {
     if (!this.#maySearch) return
     if (connector) await connector.startSearch()
     else void this.#onAll('startSearch')
   }
 
-  // `suspend`, `goLightweight` and `resume` have no caller in the application.
+  // The application itself never calls `suspend`, `goLightweight` and `resume`.
 
-  /** Disconnects and removes all devices, until `resume`. */
+  /** Disconnects and removes all devices. `resume` searches for them again. */
   async suspend() {
     this.#mode = 'suspended'
     this.log.log('suspending')
     await this.#onAll('stopSearch')
-    // Stop here if `resume` was called meanwhile.
+    // If `resume` was called meanwhile, keep the devices.
     if (this.#mode !== 'suspended') return
     this.registry.removeDevices('all')
     runInAction(() => {
@@ -110,7 +117,7 @@ export class DeviceService implements DeviceCommands {
     this.log.log('suspended')
   }
 
-  /** Stops the search and drops unconnected devices, which leaves the radios to the connected ones, until `resume`. */
+  /** Stops searching and removes unconnected devices until `resume` is called, so that the radios only serve the connected ones. */
   async goLightweight() {
     if (this.#mode !== 'searching') return
     this.#mode = 'lightweight'
@@ -128,7 +135,7 @@ export class DeviceService implements DeviceCommands {
     await this.startSearch()
   }
 
-  /** Keeps the search running in lightweight mode while a device that the rider wants is missing: nothing else would find it again. */
+  /** Keeps searching after `goLightweight` while a device that the rider wants connected is missing: nothing else would find it again. */
   setIsDeviceMissing(isMissing: boolean) {
     if (isMissing === this.#isDeviceMissing) return
     this.#isDeviceMissing = isMissing
@@ -137,7 +144,7 @@ export class DeviceService implements DeviceCommands {
 
   // Commands
 
-  /** Starts connecting. The device's `state` shows the progress. */
+  /** Starts connecting to the device, whose `state` shows the progress. */
   connectDevice(id: string): Promise<void> {
     return this.#link('connect', id)
   }
@@ -190,7 +197,7 @@ export class DeviceService implements DeviceCommands {
     return this.#mode === 'searching' || (this.#mode === 'lightweight' && this.#isDeviceMissing)
   }
 
-  /** Runs a step on all transports. Errors of one are logged and don't stop the others. */
+  /** Calls the same method on all transports. Errors of one are logged and don't stop the others. */
   async #onAll(step: Step) {
     const run = async (connector: Connector<never>) => {
       try {
@@ -202,11 +209,11 @@ export class DeviceService implements DeviceCommands {
     await Promise.all(this.connectors.map(run))
   }
 
-  // Reports from the transports to the registry
+  // The methods below add the devices that the transports find to the list of all devices.
 
   #listen() {
     const { ant, ble, network, simulated } = this
-    // Called for each advertisement: a device whose type was unknown may have sent enough by now.
+    // Called each time that a device advertises itself: if its type was unknown, it may have sent enough data by now.
     const hear = (peripheral: BlePeripheral) => {
       const known = this.#held.get(peripheral.deviceIdentifier)
       if (!known || !this.#reported.has(known)) this.#report(known ?? this.factory.createFromBLEDevice(peripheral))

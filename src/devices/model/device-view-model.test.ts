@@ -55,7 +55,7 @@ test('an in-app device has all values at once, also when it is created inside an
       supportsTilt: true,
       powerMatch: PowerMatchMode.AutoV2,
     })
-    // Change the name before the reactions have run.
+    // The device sends a new name before the observers of the first one have run.
     peripheral.onReceivedAdvertisingData('Trainer 2', [])
     return shown
   })

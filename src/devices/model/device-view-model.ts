@@ -32,19 +32,19 @@ const icons: Partial<Record<SensorType, string>> = {
   [SensorType.SpeedCadence]: 'speed-cadence',
 }
 
-/** Makers whose calibration offsets mean nothing to riders, by ANT+ manufacturer id and by name. */
+/** Makers of power meters whose calibration result means nothing to riders, so it isn't shown. By ANT+ manufacturer id and by name. */
 const makersWithoutOffset = [48, 51]
 const namesWithoutOffset = /4iiii|pioneer/i
 
 const metrics = ['heartRate', 'cadence', 'speed', 'power'] as const
 
 /**
- * A trainer or sensor for screens and player. It wraps either an in-app device, which it observes, or one of the
- * embedded device service, which reports each change. All properties are observable.
+ * A trainer or sensor, as screens and the workout player use it. The application itself controls the device and
+ * observes its values, or the embedded device service does and reports each change. All properties are observable.
  */
 export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
   id = ''
-  /** Name on screens: the device's own, until its model is known or the rider has renamed it. */
+  /** Name of the device on screens: the one that it sends, until its model is known or the rider has renamed it. */
   name = ''
   originalName = ''
   friendlyId = ''
@@ -68,9 +68,9 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
   supportsCadence = false
   supportsSpeed = false
   supportsHeartRate = false
-  /** True when the rider can choose to use only the cadence of this device, and take the power from another. */
+  /** True when the rider can choose to use only the cadence of this device, and take the power from another device. */
   supportsUseCadenceOnly = false
-  /** True when the rider can choose to use only the heart rate of this device, and take the cadence from another. */
+  /** True when the rider can choose to use only the heart rate of this device, and take the cadence from another device. */
   supportsUseHeartRateOnly = false
   requiresWheelCircumference = false
   requiresRiderWeight = false
@@ -80,7 +80,7 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
   supportedTrainerModes: readonly TrainerMode[] = []
   defaultErgPower = 0
   defaultTestMode: TestMode | null = null
-  /** How many seconds before an interval the trainer must receive its target. */
+  /** How many seconds before an interval of the workout begins the trainer must receive the interval's target. */
   trainerTimeOffset = 0
   trainerUpTimeOffset = 0
   trainerDownTimeOffset = 0
@@ -88,14 +88,17 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
   supportsAutoCalibration = false
   supportsZeroCalibration = false
   supportsSpindownCalibration = false
-  /** Speed in km/h that the rider must reach before the wheel runs out. */
+  /** Speed in km/h that the rider must reach to calibrate the trainer, before letting the wheel roll to a stop. */
   spindownCalibrationReadySpeed: number | null = null
-  /** State of the calibration. Null for devices that can't be calibrated. */
+  /** Progress and result of the device's calibration. Null for devices that can't be calibrated. */
   calibration: ZeroCalibrationState | SpindownCalibrationState | null = null
   lastCalibrationDate: DateTime | null = null
   lastCalibrationOffset: number | null = null
 
-  /** The rider's choice for power match. Null until it has been loaded. */
+  /**
+   * The rider's setting for power match, which adjusts the trainer's targets to the readings of a power meter. Null
+   * until it has been loaded.
+   */
   powerMatch: PowerMatchMode | null = null
   /** Power match offset in watts. */
   powerMatchOffset = 0
@@ -103,7 +106,7 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
   useCadenceOnly = false
   useHeartRateOnly = false
 
-  /** Counters that rise with each reading, to notice readings with equal values. */
+  /** Number of readings of each value so far. It rises with each reading, so that observers notice readings with equal values. */
   powerTick = 0
   cadenceTick = 0
   speedTick = 0
@@ -115,7 +118,7 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
     power: null,
   }
 
-  /** True when the device service has reported that the device can be calibrated. */
+  /** True when the embedded device service has reported that the device can be calibrated. */
   private isSaidToBeCalibratable = false
   private readonly composite: CompositeDevice | null
   readonly #disposers = new DisposerBag()
@@ -131,7 +134,7 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
       {
         composite: false,
         clock: false,
-        // Not a computed value, as it depends on the clock, which isn't observable.
+        // `isCalibrationStale` must not be cached like other computed values, as it depends on the clock, which isn't observable.
         isCalibrationStale: false,
         registerDisposer: false,
         requestCalibration: false,
@@ -169,7 +172,7 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
     return icons[this.sensorType]
   }
 
-  /** Signal strength from 1 to 5 bars. */
+  /** Signal strength of the device, from 1 to 5 bars. */
   get signalStrengthAsBars(): number | null {
     const { signalStrength } = this
     return signalStrength === null ? null : 1 + [-80, -70, -60, -50].filter((limit) => signalStrength >= limit).length
@@ -211,7 +214,7 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
     return this.composite ? this.supportsZeroCalibration || this.supportsSpindownCalibration : this.isMagnus || this.isSaidToBeCalibratable
   }
 
-  /** True during a calibration, when trainers get no targets. A lost connection ends the calibration. */
+  /** True while the device is being calibrated. Trainers get no targets then. A lost connection ends the calibration. */
   get isCalibrating(): boolean {
     return this.isConnected && Boolean(this.calibration?.isCalibrating || this.composite?.isCalibrating)
   }
@@ -246,18 +249,21 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
     return this.name.includes('Magnus') || (this.antManufacturerId === 9 && this.antModelId === 328)
   }
 
-  /** True when the rider has to hold the speed for a while before the wheel may run out. */
+  /** True when the rider has to hold the speed for a while during a calibration, before letting the wheel roll to a stop. */
   get isSpindownSpeedHeld(): boolean {
     return this.isMagnus
   }
 
-  // Choices of the rider or the application
+  // The methods below set what the rider or the application has chosen for the device.
 
   updateDeviceName(name: string) {
     this.name = name
   }
 
-  /** Sets the power match mode. Offset and responsiveness stay when they are left out. */
+  /**
+   * Sets how power match adjusts the trainer's targets to the readings of a power meter. Offset and responsiveness stay
+   * when they are left out.
+   */
   powerMatchChanged(mode: PowerMatchMode, offset?: number | null, responsiveness?: number | null) {
     this.powerMatch = mode
     this.powerMatchOffset = offset ?? this.powerMatchOffset
@@ -286,7 +292,10 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
     if (offset !== null) this.composite?.setCalibrationOffset(offset)
   }
 
-  /** Resolves when the calibration has begun. Throws for devices of the device service, which calibrates them itself. */
+  /**
+   * Starts a calibration and resolves when it has begun. Throws for devices of the embedded device service, which
+   * calibrates them itself.
+   */
   async requestCalibration() {
     await this.#ours.requestCalibration()
   }
@@ -295,7 +304,7 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
     await this.#ours.cancelCalibration()
   }
 
-  /** Adds a function that is called when the device is disposed. */
+  /** Adds a function to be called when this object is disposed. */
   registerDisposer(disposer: () => void) {
     this.#disposers.add(disposer)
   }
@@ -374,7 +383,7 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
     this.softwareVersion = `${version}`
   }
 
-  /** Updates a known device that the device service announces again. Its names and abilities stay. */
+  /** Updates a known device when the embedded device service reports again that it was found. The device's names and abilities stay. */
   updateDeviceOnRediscovery(record: ServiceDeviceRecord) {
     this.networkTypeChanged(record.NetworkType, record.ActualNetworkType)
     this.stateChanged(record.State)
@@ -428,7 +437,7 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
       () => device.isCalibrationReady,
       (isReady) => this.#spindown?.calibrationReadyChanged(isReady),
     )
-    // Ignore a result that the device already had when it was found.
+    // Ignore the result of a calibration that took place before the device was found.
     this.registerDisposer(
       reaction(
         () => device.spindownCalibrationResult,
@@ -437,7 +446,10 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
     )
   }
 
-  /** Applies a value of the device now and after each change. The first call is needed inside actions, where reactions are delayed. */
+  /**
+   * Copies a value of the device to this object now and after each change. The first copy can't be left to MobX, which
+   * delays it while an action runs.
+   */
   #follow<T>(read: () => T, take: (value: T) => void) {
     take(read())
     this.registerDisposer(reaction(read, take, { fireImmediately: true }))

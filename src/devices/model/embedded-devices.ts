@@ -4,9 +4,9 @@ import type { ServiceDeviceRecord } from '../transports/service/protocol'
 import type { DeviceDiscoveryModel } from './device-discovery-model'
 import { DeviceViewModel } from './device-view-model'
 
-/** Holds the devices of the embedded device service, and reports them to the registry. */
+/** Holds the devices that the embedded device service, a separate program, has found, and adds them to the list of all devices. */
 export class EmbeddedDevices implements ServiceDevices {
-  /** Devices by id, including those whose names are still being loaded. */
+  /** Devices of the service by id, including those whose names are still being loaded. */
   readonly #devices = new Map<string, DeviceViewModel>()
 
   constructor(

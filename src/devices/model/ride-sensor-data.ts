@@ -2,14 +2,14 @@ import { computed, makeObservable } from 'mobx'
 import type { ActiveDeviceSelector } from './active-device-selector'
 import type { VirtualPowerDevice } from './virtual-power-device'
 
-/** The device, or the estimate from speed, that provides the power. */
+/** Where the rider's power comes from: a device that measures it, or an estimate from the speed. */
 export interface PowerSourceInfo {
   readonly id: string
   readonly name: string
   readonly kind: 'trainer' | 'powerMeter' | 'virtualPower'
 }
 
-/** The rider's current values, null where no device measures them. All properties are observable. */
+/** The rider's current power, heart rate, cadence and speed, null where no device measures them. All properties are observable. */
 export class RideSensorData {
   constructor(
     private readonly selector: ActiveDeviceSelector,

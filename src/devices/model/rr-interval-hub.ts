@@ -2,20 +2,26 @@ import { compareShallow, reaction } from 'mobx'
 import type { RrStream } from '../protocols/behavior'
 import type { DeviceViewModel } from './device-view-model'
 
-/** Number of heartbeat intervals to hold, more than half a minute. Callers that take them each second never reach it. */
+/**
+ * Number of times between heartbeats to keep for a reader, enough for more than half a minute. Readers that take them
+ * each second never reach it.
+ */
 const heldAtMost = 128
 
 /** Collects heartbeat intervals for one reader. */
 export interface RrIntervalTap {
-  /** Returns the intervals since the last call in milliseconds, oldest first, or null when there are none. */
+  /** Returns the times between heartbeats since the last call, in milliseconds and oldest first, or null when there are none. */
   take(): readonly number[] | null
   close(): void
 }
 
-/** Delivers the times between heartbeats of the active heart rate device to all open taps, each interval once. */
+/**
+ * Collects the times between heartbeats from the heart rate device in use. Each reader has its own `RrIntervalTap` and
+ * gets each time once.
+ */
 export class RrIntervalHub {
   readonly #taps = new Set<Tap>()
-  /** The last handled position in each device's stream, by device id. */
+  /** How many of a device's heartbeat intervals have been handled, by device id. */
   readonly #positions = new Map<string, Pick<RrStream, 'total' | 'epoch'>>()
 
   constructor(private readonly activeDevice: () => DeviceViewModel | null) {}
@@ -38,7 +44,7 @@ export class RrIntervalHub {
         const wasOthers = lastActive !== null && lastActive !== device.id
         lastActive = active
         if (!stream || (!wasOthers && active !== device.id)) return
-        // Drop intervals collected while another strap was active.
+        // Drop heartbeat intervals that were collected while another heart rate device was in use.
         const fresh = this.#handle(device.id, stream)
         if (!wasOthers && fresh.length > 0) for (const tap of this.#taps) tap.push(fresh)
       },
@@ -50,7 +56,10 @@ export class RrIntervalHub {
     })
   }
 
-  /** Returns the new intervals. If the device dropped some before they were read, returns none, as it's unknown which are missing. */
+  /**
+   * Returns the new heartbeat intervals. If the device dropped some before they were read, returns none, as it's
+   * unknown which are missing.
+   */
   #handle(id: string, { total, epoch, recent }: RrStream): readonly number[] {
     const position = this.#positions.get(id)
     const handled = position?.epoch === epoch ? position.total : 0

@@ -15,14 +15,14 @@ import type { VirtualPowerDevice } from './virtual-power-device'
 
 // Usage statistics about the riders' equipment. They help to decide which hardware to support.
 
-/** Logs the kind of computer that members ride with. */
+/** Logs on what kind of computer the member rides. */
 export class ClientDeviceInfoTracker {
   #machine: { readonly manufacturer?: string; readonly model?: string } = {}
 
   constructor(
     private readonly bus: MessageBus,
     private readonly systemInfo: Pick<SystemInfoProvider, 'osName' | 'systemLocale'>,
-    /** Returns the screen that the window is on. */
+    /** Returns the monitor on which the application's window is. */
     private readonly screen: () => Pick<Screen, 'width' | 'height'>,
     private readonly log: TaggedLogger,
   ) {}
@@ -48,7 +48,7 @@ export class ClientDeviceInfoTracker {
   }
 }
 
-/** Logs the trainer mode and power match setting when a ride starts. */
+/** Logs the trainer's mode when a ride starts, and whether its targets are adjusted to a power meter. */
 export class ClientSettingsTracking {
   constructor(
     private readonly bus: MessageBus,
@@ -69,7 +69,7 @@ export class ClientSettingsTracking {
   }
 }
 
-/** Logs the makers of the trainers and power meters that provide the power, each maker once a ride. */
+/** Logs the makers of the trainers and power meters that provide the power, each maker only once during a ride. */
 export class RidePowerSourceManufacturerTracker {
   #rideId: string | null = null
   #stop = () => {}
@@ -86,7 +86,7 @@ export class RidePowerSourceManufacturerTracker {
     })
   }
 
-  /** Starts logging for a new ride. `rideId` is null when no ride is loaded any more. */
+  /** Starts logging the makers of devices for a new ride. `rideId` is null when no ride is loaded any more. */
   onRideBoundary(rideId: string | null) {
     if (rideId === this.#rideId) return
     this.#rideId = rideId
@@ -105,7 +105,7 @@ export class RidePowerSourceManufacturerTracker {
   }
 }
 
-/** Provides the maker of the device that measures the power. Observable. */
+/** Returns the maker of the device that measures the power. Observable. */
 export class PowerSourceManufacturer {
   constructor(
     private readonly selector: Pick<ActiveDeviceSelector, 'powerDevice'>,
@@ -126,7 +126,10 @@ export class PowerSourceManufacturer {
   }
 }
 
-/** Publishes all known values. Errors are only logged, as they would keep the received message from its other subscribers. */
+/**
+ * Publishes usage statistics whose values are known. Errors are only logged: thrown ones would keep the message that
+ * led here from its other subscribers.
+ */
 function track(bus: MessageBus, log: TaggedLogger, failure: string, actions: Readonly<Record<string, () => string | undefined>>) {
   for (const [action, read] of Object.entries(actions)) {
     try {

@@ -9,11 +9,11 @@ import { CompositeDevice } from './composite-device'
 
 export { found, record } from './test-record'
 
-// Devices for the tests of this folder. The test sets their abilities and values.
+// Creates devices for the tests of this folder. Each test sets what they can do and measure.
 
 export const logger = new TaggedLogger('', { log: () => {} })
 
-/** A behaviour that accepts every command. Tests change its values inside an action. */
+/** Simulates the protocol of a device that accepts every command. Tests change its values inside a MobX action. */
 export const behavior = (abilities: Partial<DeviceBehavior> = {}) => {
   const done = async () => {}
   const commands = { setTrainerMode: vi.fn(done), requestCalibration: vi.fn(done), cancelCalibration: vi.fn(done) }
@@ -24,7 +24,7 @@ export const behavior = (abilities: Partial<DeviceBehavior> = {}) => {
   )
 }
 
-/** Returns a device that is connected over Bluetooth. */
+/** Returns a simulated device that is connected over Bluetooth. */
 export function testDevice(...behaviors: DeviceBehavior[]) {
   const clock = new TestClock()
   const device = new CompositeDevice(logger, clock)

@@ -3,9 +3,9 @@ import { DeviceTransport, NetworkType, DeviceConnectionStatus as Status } from '
 import type { ServiceDeviceRecord } from '../transports/service/protocol'
 import { DeviceViewModel } from './device-view-model'
 
-// This data is in a separate file because the gallery's scenes use it, too, and can't import the test runner.
+// This sample data is in a file of its own because the gallery of screens uses it, too, and can't import the test runner.
 
-/** A trainer as the device service announces it. */
+/** A trainer in the form in which the embedded device service reports that it was found. */
 export const record: ServiceDeviceRecord = {
   Id: 'a',
   Name: 'Trainer',
@@ -34,5 +34,5 @@ export const record: ServiceDeviceRecord = {
   AntProductIdentificationTimeoutInSeconds: 10,
 }
 
-/** Returns a connected trainer of the device service, with the test's changes. */
+/** Returns a connected trainer of the embedded device service. `changes` replace some of its properties. */
 export const found = (id: string, changes: Partial<ServiceDeviceRecord> = {}) => new DeviceViewModel({ ...record, Id: id, ...changes })

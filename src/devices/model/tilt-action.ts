@@ -4,7 +4,7 @@ import type { DeviceDiscoveryAction, DeviceDiscoveryModel } from './device-disco
 import type { DeviceCommands } from './device-service'
 import type { DeviceViewModel } from './device-view-model'
 
-/** Sends the current slope to all trainers that can tilt the bike, also to those that connect later. */
+/** Sends the current slope of the road to all trainers that can tilt the bike, also to those that connect later. */
 export class TiltAction implements DeviceDiscoveryAction {
   /** The current slope in percent. */
   tiltPercentage = 0

@@ -3,7 +3,7 @@ import type { Trainer, TrainerService } from '../../domain/trainers'
 import type { MemberService } from '../../members/member-service'
 import type { ActiveDeviceSelector } from './active-device-selector'
 
-/** Estimates the power from the speed, for trainers with a known power curve. All properties are observable. */
+/** Estimates the rider's power from the speed, for trainers with a known power curve. All properties are observable. */
 export class VirtualPowerDevice {
   constructor(
     private readonly selector: Pick<ActiveDeviceSelector, 'smoothedSpeed' | 'hasPower'>,
@@ -13,7 +13,10 @@ export class VirtualPowerDevice {
     makeObservable(this, { power: computed })
   }
 
-  /** The trainer that the rider has chosen: a resistance setting, or a model that has none. Null until it has been loaded. */
+  /**
+   * The trainer model that the rider has chosen for the estimate, or one of its resistance settings if it has several.
+   * Null until it has been loaded.
+   */
   get trainer(): Trainer | null {
     const id = this.members.current?.trainerId
     return id ? this.trainers.getOrFetch(id) : null
@@ -29,7 +32,7 @@ export class VirtualPowerDevice {
     return this.power !== null
   }
 
-  /** True when the estimate is in use, as no device measures the power. */
+  /** True when the rider's power is estimated from the speed, as no device measures it. */
   get isConnected(): boolean {
     return !this.selector.hasPower && this.hasPower
   }

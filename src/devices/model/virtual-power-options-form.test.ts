@@ -83,7 +83,7 @@ test('turning the estimate off saves the form at once, and a failed save leaves 
   expect(state()).toEqual([0, true, false])
   await form.save()
   expect(state()).toEqual([4, false, true])
-  // Switch the estimate off and on again before the first change is stored.
+  // Switch the power estimate off and on again before the first change is stored.
   form.setIsWattloomEnabled(false)
   form.setIsWattloomEnabled(true)
   await form.save()

@@ -16,8 +16,8 @@ const nothingChosen = { isWattloomEnabled: false, manufacturer: 0, model: 0, res
 type Choice = typeof nothingChosen
 
 /**
- * The form to pick the trainer whose power curve estimates the power from speed. Its numbers are ids of trainers, 0 for
- * none. All properties are observable.
+ * The form in which the rider picks a trainer model, whose power curve is used to estimate the power from the speed.
+ * Its numbers are ids of trainers, 0 for none. All properties are observable.
  */
 export class VirtualPowerOptionsForm {
   private choice: Choice = nothingChosen
@@ -64,7 +64,7 @@ export class VirtualPowerOptionsForm {
     return this.manufacturer ? this.#optionsBelow(this.manufacturer, byName) : []
   }
 
-  /** The resistance settings of the chosen model. Some models have none. */
+  /** The resistance settings of the chosen trainer model. Some models have none. */
   get resistances(): readonly TrainerOption[] {
     return this.model ? this.#optionsBelow(this.model, (a, b) => a.sortOrder - b.sortOrder) : []
   }
@@ -90,22 +90,22 @@ export class VirtualPowerOptionsForm {
     this.choice = { ...this.choice, resistance }
   }
 
-  /** Turns the power estimate on or off. Turning it off saves the form at once. */
+  /** Turns the estimate of power from speed on or off. Turning it off saves the form at once. */
   setIsWattloomEnabled(isWattloomEnabled: boolean) {
     this.choice = { ...this.choice, isWattloomEnabled }
     if (!isWattloomEnabled) void this.save()
   }
 
-  /** Saves a valid form. Never rejects: after an error the form is still unsaved. */
+  /** Saves the form if it's valid. Never rejects: after an error the changes stay in the form and can be saved again. */
   save(): Promise<void> {
     if (!this.isValid) return Promise.resolve()
     const { choice } = this
-    // Save one after the other, as each compares with what the previous one has stored.
+    // Wait for the previous save, as each one compares the form with what is stored.
     this.#lastSave = this.#lastSave.then(() => this.#store(choice)).catch((error) => this.log.log('The trainer was not saved:', error))
     return this.#lastSave
   }
 
-  /** Called when the screen opens. Loads the trainers and the rider's choice. */
+  /** Called when the form's screen opens. Loads the list of trainer models and the rider's choice. */
   async onWattloomOptionsMount() {
     this.#isShown = true
     this.#markSaved(false)
@@ -124,7 +124,7 @@ export class VirtualPowerOptionsForm {
     })
   }
 
-  /** Called when the screen closes. Drops unsaved changes. */
+  /** Called when the form's screen closes. Drops unsaved changes. */
   onUnmountWattloomOptions() {
     this.#isShown = false
     this.choice = this.saved

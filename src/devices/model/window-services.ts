@@ -46,7 +46,7 @@ import { TrainerModeConfigurationSession } from './trainer-modes/trainer-mode-co
 import { VirtualPowerDevice } from './virtual-power-device'
 import { VirtualPowerOptionsForm } from './virtual-power-options-form'
 
-/** The list of devices and the commands to them */
+/** Services that hold the list of devices and send commands to them. */
 export const registry = [
   one(EmbeddedDevices, [DeviceDiscoveryModel, logger('DeviceService')]),
   one(CompositeDeviceFactory, [TaggedLoggerFactory, given(systemClock)]),
@@ -64,7 +64,7 @@ export const registry = [
   ]),
 ]
 
-/** Actions for each device that is found, in this order. */
+/** What to do with each device that is found, in this order. */
 const discoveryActions = [
   one(AntDeviceIdentityCaching, [DomainDbContext, DeviceFriendlyNames, logger('AntDeviceIdentityCaching')], IDeviceDiscoveryAction),
   one(LastCalibrationLoader, [CalibrationStore], IDeviceDiscoveryAction),

@@ -4,7 +4,7 @@ import type { AntDevice, BlePeripheral } from '../contracts'
 import type { BleCharacteristic } from './gatt/characteristic'
 import type { TestMode, TrainerModeRequest } from './trainer-modes'
 
-/** The device that a behaviour belongs to. All properties are observable. */
+/** What a `DeviceBehavior` needs to know about its device. All properties are observable. */
 export interface BehaviorDevice {
   readonly name: string
   readonly ble: BlePeripheral | null
@@ -35,19 +35,19 @@ export interface CalibrationResult {
   }
 }
 
-/** Times between heartbeats. The latest few are kept, so that observers don't miss any. */
+/** Times between heartbeats from a heart rate device. The latest few are kept, so that observers don't miss any. */
 export interface RrStream {
-  /** Number of intervals since the start of the stream. */
+  /** Number of times between heartbeats that the device has sent since it was found. */
   readonly total: number
-  /** The latest intervals in milliseconds, newest last. */
+  /** The latest times between heartbeats in milliseconds, newest last. */
   readonly recent: readonly number[]
-  /** Distinguishes this stream from an earlier one of the same device. */
+  /** Changes when the device starts counting heartbeats from 0 again. */
   readonly epoch: number
 }
 
 /** The latest button press on a handlebar controller. */
 export interface ControllerInput {
-  /** Sequence number that distinguishes two presses of the same buttons. */
+  /** Sequence number of the button press. It distinguishes two presses of the same buttons. */
   readonly pressSeq: number
   /** Names of the pressed buttons. */
   readonly pressed: readonly string[]
@@ -55,7 +55,7 @@ export interface ControllerInput {
 
 /**
  * Implements the protocol of one type of device: converts its data to values, and commands to bytes. Omitted properties
- * mean "not supported". Values are null or undefined until the first one arrives.
+ * mean that the device doesn't support them. Values are null or undefined until the first one arrives.
  */
 export interface DeviceBehavior {
   readonly name: string
@@ -70,7 +70,7 @@ export interface DeviceBehavior {
   readonly rrStream?: RrStream | null
   /** Battery level from 0 to 1. */
   readonly batteryLevel?: number | null
-  /** True for devices that measure nothing and whose buttons control the player. */
+  /** True for handlebar controllers, which measure nothing and whose buttons control the workout player. */
   readonly isController?: boolean
   readonly controllerInput?: ControllerInput | null
 
@@ -84,9 +84,9 @@ export interface DeviceBehavior {
   readonly isTrainer?: boolean
   readonly supportedTrainerModes?: readonly TrainerMode[]
   readonly defaultErgPower?: number
-  /** The trainer mode for workouts without targets. */
+  /** The mode that the trainer is set to while a workout has no targets, as in a fitness test. */
   readonly defaultTestMode?: TestMode | null
-  /** How many seconds before an interval the trainer must receive its target. */
+  /** How many seconds before an interval of the workout begins the trainer must receive the interval's target. */
   readonly trainerTimeOffset?: number
   readonly trainerUpTimeOffset?: number
   readonly trainerDownTimeOffset?: number
@@ -98,24 +98,30 @@ export interface DeviceBehavior {
   readonly supportsZeroCalibration?: boolean
   readonly supportsSpindownCalibration?: boolean
   readonly isCalibrating?: boolean
-  /** True when the device has accepted the calibration: the rider can speed up to `spindownCalibrationReadySpeed`, then stop pedalling. */
+  /**
+   * True when the device has accepted the request for a calibration: the rider can speed up to
+   * `spindownCalibrationReadySpeed`, then stop pedalling.
+   */
   readonly isCalibrationReady?: boolean
   readonly zeroCalibrationResult?: CalibrationResult | null
   readonly spindownCalibrationResult?: CalibrationResult | null
-  /** Speed in km/h that the rider must reach before the wheel runs out. */
+  /** Speed in km/h that the rider must reach to calibrate the trainer, before letting the wheel roll to a stop. */
   readonly spindownCalibrationReadySpeed?: number
 
-  /** Text about the device for the log. */
+  /** A line about the device for the log, such as its maker and model. */
   readonly identityLogLine?: string
 
   init(device: BehaviorDevice): void
   dispose(): void
   onBLECharacteristicNotify?(serviceUuid: string, characteristic: BleCharacteristic): void
-  /** Resolves when the trainer has accepted the command and rejects when it hasn't. */
+  /** Sets the trainer's mode and target. Resolves when the trainer has accepted them and rejects when it hasn't. */
   setTrainerMode?(request: TrainerModeRequest): Promise<void>
-  /** Drops a waiting target, as the device has since received a command over another protocol or starts a calibration. */
+  /**
+   * Drops a target that waits to be sent to the trainer, because the trainer has since received a command over another
+   * protocol or starts a calibration.
+   */
   forgetTarget?(): void
-  /** Sets the slope of a device that tilts the bike, in percent. */
+  /** Sets the slope in percent to which the device tilts the bike. */
   setTargetTilt?(percent: number): Promise<void>
   /** Resolves when the calibration has begun. */
   requestCalibration?(): Promise<void>

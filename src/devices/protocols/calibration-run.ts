@@ -2,18 +2,18 @@ import { action, makeObservable, observableRef, runInAction, when } from 'mobx'
 import { DisposerBag } from '../../core/disposer-bag'
 import type { BehaviorDevice, CalibrationResult } from './behavior'
 
-/** A calibration fails if the device hasn't answered the request after this many milliseconds. */
+/** A calibration fails if the device hasn't answered the request for it after this many milliseconds. */
 export const answerWithinMs = 10_000
 
 /**
- * One device's calibration. While it's under way no trainer gets a new target, so it must always end: with a result, a
+ * A calibration of one device. While it's running no trainer gets a new target, so it must always end: with a result, a
  * refusal, a timeout, by cancelling or by disconnecting.
  */
 export class CalibrationRun {
   isUnderway = false
-  /** True when the device has accepted the request, and the rider can start. */
+  /** True when the device has accepted the request for a calibration, and the rider can start. */
   isReady = false
-  /** Result of the last calibration. Null while one is under way, and after cancelling. */
+  /** Result of the last calibration. Null while one is running, and after cancelling. */
   result: CalibrationResult | null = null
   #ends = new DisposerBag()
   #cancelSilence = () => {}
@@ -30,8 +30,8 @@ export class CalibrationRun {
   }
 
   /**
-   * Starts a calibration with the given request, and settles with it. Does nothing while one is under way. `leave` runs
-   * at the end, before observers see it, because the next target follows at once.
+   * Starts a calibration by calling `request`, and resolves or rejects with it. Does nothing while one is running.
+   * `leave` is called when the calibration ends, before observers see the end, because the next target follows at once.
    */
   async start(device: BehaviorDevice, request: () => Promise<void>, leave = () => {}) {
     if (this.isUnderway) return
@@ -41,18 +41,18 @@ export class CalibrationRun {
       ends.add(leave)
       await requested
     } catch (error) {
-      // Don't end a newer calibration that has started meanwhile.
+      // If another calibration has started since this request, don't end that one.
       if (!ends.isDisposed) this.finish({ successful: false })
       throw error
     }
   }
 
-  /** The device has answered, so the time limit ends: the rider may need a while. */
+  /** Called when the device has answered the request for a calibration. This ends the time limit, as the rider may need a while. */
   answered() {
     this.#cancelSilence()
   }
 
-  /** The device has answered that the rider can start. */
+  /** Called when the device is ready for the calibration, so that the rider can start. */
   ready() {
     if (!this.isUnderway) return
     this.answered()
@@ -60,15 +60,15 @@ export class CalibrationRun {
   }
 
   /**
-   * Ends the calibration with a result. Works without a request, as some trainers are calibrated at their own button.
-   * Callers that don't want this check `isUnderway`.
+   * Ends the calibration with a result. Also accepts one that wasn't requested, as some trainers can be calibrated with
+   * a button of their own. Callers that don't want this check `isUnderway`.
    */
   finish(result: CalibrationResult) {
     this.cancel()
     this.result = result
   }
 
-  /** Ends the calibration without a result. Also called when its owner is disposed. */
+  /** Ends the calibration without a result. Also called when the device's object is disposed. */
   cancel() {
     this.isUnderway = false
     this.isReady = false

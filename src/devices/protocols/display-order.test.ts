@@ -10,7 +10,7 @@ test('connected devices come first, and trainers before sensors', () => {
     { state: 1, sensorType: HeartRate },
     ...[Trainer, Power, SpeedCadence, Speed, Cadence, HeartRate, Wattloom, None].map((sensorType) => ({ state: 4, sensorType })),
   ]
-  // Sensor types without a rank keep their order.
+  // Sensor types whose importance isn't defined keep their order in the list.
   const mixed = [5, 9, 1, 7, 3, 8, 0, 2, 6, 4].map((i) => inOrder[i]!)
   expect(mixed.sort(compareDevicesForDisplay).map(({ state, sensorType }) => [state, sensorType])).toEqual(
     [0, 1, 2, 3, 4, 5, 6, 7, 9, 8].map((i) => [inOrder[i]!.state, inOrder[i]!.sensorType]),

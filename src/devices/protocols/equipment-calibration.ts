@@ -3,11 +3,11 @@ import { CalibrationRun } from './calibration-run'
 import { FitnessEquipmentPage, readCalibrationProgress, readCalibrationResponse } from './fitness-equipment'
 
 /**
- * A spin-down over the ANT+ fitness equipment protocol: the rider speeds up and stops pedalling, and the trainer
- * computes its friction from how long the wheel rolls.
+ * Calibrates a trainer that uses the ANT+ fitness equipment protocol: the rider speeds up and stops pedalling, and the
+ * trainer computes its friction from how long the wheel rolls.
  */
 export class EquipmentCalibration extends CalibrationRun {
-  /** Speed in km/h that the rider must reach, as reported by the trainer. */
+  /** Speed in km/h that the rider must reach for the calibration, as reported by the trainer. */
   readySpeed = 32
 
   constructor() {
@@ -15,7 +15,7 @@ export class EquipmentCalibration extends CalibrationRun {
     makeObservable(this, { readySpeed: observable })
   }
 
-  /** Handles each page of the trainer. Must be called inside an action. */
+  /** Handles each data page that the trainer sends. Must be called inside a MobX action. */
   hear(page: readonly number[], now: number) {
     if (page[0] === FitnessEquipmentPage.Calibration) this.finish(readCalibrationResponse(page, now))
     if (page[0] !== FitnessEquipmentPage.CalibrationInProgress || !this.isUnderway) return
@@ -24,7 +24,7 @@ export class EquipmentCalibration extends CalibrationRun {
       this.readySpeed = readySpeed ?? this.readySpeed
       this.ready()
     }
-    // Don't report a failure here: a calibration that has begun ends with a result on another page.
+    // If the calibration had already begun, don't report a failure here: the trainer sends the result in another data page.
     else if (this.isReady) this.cancel()
     else this.finish({ successful: false })
   }

@@ -3,7 +3,8 @@ import type { CalibrationResult } from './behavior'
 import { readLittleEndian, toLittleEndianBytes } from './bytes'
 import type { TrainerModeRequest } from './trainer-modes'
 
-// Pages of the ANT+ fitness equipment protocol: eight bytes, beginning with the page number. Some trainers also send them over Bluetooth.
+// Data pages of the ANT+ protocol for fitness equipment, such as trainers: eight bytes, beginning with the page number. Some trainers also
+// send them over Bluetooth.
 
 export enum FitnessEquipmentPage {
   Calibration = 0x01,
@@ -19,7 +20,7 @@ type Page = readonly number[]
 
 const twoBytesAt = (page: Page, at: number) => readLittleEndian(page.slice(at, at + 2))
 const known = (value: number, unknown: number) => (value === unknown ? undefined : value)
-/** Converts units of 0.001 m/s to km/h. */
+/** Converts a speed in units of 0.001 m/s to km/h. */
 const toKmh = (value: number) => (value * 3.6) / 1000
 
 /** Reads the speed in km/h. */
@@ -28,10 +29,13 @@ export function readTrainerSpeed(page: Page): number | undefined {
   return value === undefined ? undefined : toKmh(value)
 }
 
-/** Reads power and cadence. 4095 W means "no power"; callers handle that, as trainers differ. */
+/** Reads power and cadence from a trainer's data page. 4095 W can mean "no power"; callers handle that, as trainers differ. */
 export const readTrainerData = (page: Page) => ({ cadence: known(page[2]!, 0xff), power: page[5]! + (page[6]! & 0x0f) * 256 })
 
-/** Bit 7 is set for the spin-down, bit 6 for the zero offset. Trainers that do both at once may report only one. */
+/**
+ * Kinds of calibration in a data page: bit 7 is set for the one in which the wheel rolls to a stop, bit 6 for the
+ * measurement without load. Trainers that do both at once may report only one.
+ */
 const eitherCalibration = 0xc0
 
 export function readCalibrationResponse(page: Page, timestamp: number): CalibrationResult {
@@ -49,16 +53,19 @@ export function readCalibrationResponse(page: Page, timestamp: number): Calibrat
   }
 }
 
-/** Reads the progress of a spin-down. `readySpeed` is the speed in km/h from which the wheel may run out; some trainers send none. */
+/**
+ * Reads the progress of a trainer's calibration. `readySpeed` is the speed in km/h from which the wheel may roll to a
+ * stop; some trainers send none.
+ */
 export const readCalibrationProgress = (page: Page) => ({
   isPending: (page[1]! & eitherCalibration) !== 0,
   readySpeed: readTrainerSpeed(page),
 })
 
-/** Highest target that fits into the field, which counts quarters of a watt. */
+/** Highest target in watts that fits into the field of the data page, which counts quarters of a watt. */
 const highestTargetWatts = 16_383
 
-/** Builds the page for a target. Returns undefined for modes that the protocol lacks. */
+/** Builds the data page that sets a trainer's mode and target. Returns undefined for modes that the protocol lacks. */
 export function trainerModePage({ mode, targetWatts = 0, scale = 0 }: TrainerModeRequest): number[] | undefined {
   if (mode === TrainerMode.Erg) {
     if (targetWatts > 65_535) throw new Error("Can't set target watts above 65535")
@@ -72,7 +79,10 @@ export function trainerModePage({ mode, targetWatts = 0, scale = 0 }: TrainerMod
   return undefined
 }
 
-/** Builds the page with the rider's weight in kilograms, and defaults for the bike: 10 kg, with wheels of 0.7 m. */
+/**
+ * Builds the data page that tells a trainer the rider's weight in kilograms, and typical values for the bike: 10 kg,
+ * with wheels of 0.7 m.
+ */
 export const userConfigurationPage = (weight: number): number[] => [
   FitnessEquipmentPage.UserConfiguration,
   ...toLittleEndianBytes(weight * 100, 2),

@@ -1,15 +1,15 @@
-/** Describes how to find the frames of a protocol in a stream of bytes. */
+/** Describes how to find the messages (frames) of a protocol in a stream of bytes. */
 export interface FrameFormat {
   isStart(byte: number): boolean
-  /** Length of the whole frame, computed from its first two bytes. */
+  /** Returns the length in bytes of a whole message, computed from its first two bytes. */
   lengthOf(first: number, second: number): number
 }
 
-/** Assembles frames from bytes that arrive in pieces of any size. */
+/** Puts messages (frames) together from bytes that arrive in pieces of any size. */
 export class FrameReader {
   #rest: number[] = []
 
-  /** `onSkipped` is called with bytes that belong to no frame. */
+  /** `onSkipped` is called with bytes that belong to no message. */
   constructor(
     private readonly format: FrameFormat,
     private readonly onSkipped: (bytes: readonly number[]) => void = () => {},
@@ -32,7 +32,7 @@ export class FrameReader {
     return frames
   }
 
-  /** Drops an unfinished frame, as its sender has restarted. */
+  /** Drops the beginning of an unfinished message, as the device that sent it has restarted. */
   reset() {
     this.#rest = []
   }

@@ -4,7 +4,7 @@ import { TestClock } from '../../core/clock'
 import { TaggedLogger } from '../../core/logging/tagged-logger'
 import { MinimumErgModeDetector, type RiderValues } from './minimum-erg'
 
-/** Values that are measured for a number of seconds, and whether the mode is on afterwards. */
+/** Each entry has measured values, for how many seconds they are measured, and whether the trainer's target is lowered afterwards. */
 type Moment = [seconds: number, power: number | null, speed: number | null, isActive: boolean]
 
 test.each<[string, Moment[]]>([

@@ -3,7 +3,7 @@ import type { Clock } from '../../core/clock'
 import { DisposerBag } from '../../core/disposer-bag'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 
-/** The rider's current values. Null where no device measures them. Observable. */
+/** The rider's current power, speed and cadence. Null where no device measures them. Observable. */
 export interface RiderValues {
   /** Power in watts. */
   readonly power: number | null
@@ -17,12 +17,12 @@ const recoveredForMs = 2000
 const longestMs = 120_000
 
 /**
- * Detects a rider who has stopped while the trainer holds a target. The slower the wheel, the harder the trainer
- * brakes, so the rider couldn't start again. While this mode is active, the trainer gets `minimumErgModePower` as its
- * target.
+ * Detects that the rider has stopped while the trainer holds a power target (ERG mode). The slower the wheel, the
+ * harder the trainer brakes, so the rider couldn't start again. The trainer therefore gets the low target
+ * `minimumErgModePower` until the rider is back.
  */
 export class MinimumErgModeDetector {
-  /** The target in watts while the mode is active. */
+  /** The target in watts that the trainer gets after the rider has stopped. */
   readonly minimumErgModePower = 25
   isMinimumErgModeActive = false
   #stopWaiting: (() => void) | null = null
@@ -113,7 +113,10 @@ export class MinimumErgModeDetector {
     )
   }
 
-  /** Waits for a condition, and replaces the previous wait. Calls `then` when it's met, or `late` after the given time. */
+  /**
+   * Waits until `isOver` returns true, then calls `then`. Calls `late` if that takes longer than the given time. A new
+   * call replaces the previous one.
+   */
   #wait(isOver: () => boolean, then: () => void, milliseconds = 0, late?: () => void) {
     this.#stopWaiting?.()
     const ends = new DisposerBag()

@@ -9,5 +9,5 @@ const sensorTypes: Partial<Record<string, SensorType>> = {
   heartRate: SensorType.HeartRate,
 }
 
-/** Converts the session program's name for a sensor type. Returns `None` for unknown names. */
+/** Converts the name that the native session program uses for a sensor type. Returns `None` for unknown names. */
 export const nativeSensorType = (text: string | undefined): SensorType => sensorTypes[text ?? ''] ?? SensorType.None

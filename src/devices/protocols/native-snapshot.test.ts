@@ -64,7 +64,7 @@ test('a device with an outdated snapshot has no measurements and no calibration,
   const unfollow = autorun(() => seen.push([behavior.power, behavior.isCalibrating, behavior.supportsPower, behavior.rrStream?.total]))
   const snapshot = { power: 250, supportsPower: true, isCalibrating: true, rrTotal: 1, rrRecent: [800], rrEpoch: 5 }
   tell(snapshot)
-  // A snapshot with the same values doesn't notify observers.
+  // A snapshot of the device with the same values doesn't notify observers.
   tell({ ...snapshot, rrRecent: [800] })
   clock.pass(15_000)
   unfollow()

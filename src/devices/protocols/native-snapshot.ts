@@ -17,11 +17,14 @@ const trainerModes = new Map<string, TrainerMode>([
   ['standard', TrainerMode.Standard],
 ] satisfies [NativeTrainerMode, TrainerMode][])
 
-/** A device whose protocol is implemented by the session program. The program's latest snapshot has all its values. */
+/**
+ * A device whose protocol is implemented by the native session program, a separate program. It regularly sends a
+ * snapshot with all values of the device.
+ */
 export class NativeSnapshotBehavior implements DeviceBehavior {
   readonly name = 'NativeSnapshotBehavior'
   device: BehaviorDevice | null = null
-  /** True when the device hasn't answered the last calibration request. The session program itself would wait forever. */
+  /** True when the device hasn't answered the last request for a calibration. The native session program itself would wait forever. */
   isMute = false
   #stopLogging = () => {}
   #waiting = new DisposerBag()
@@ -30,7 +33,8 @@ export class NativeSnapshotBehavior implements DeviceBehavior {
     private readonly source: SnapshotSource,
     private readonly logger: TaggedLogger,
   ) {
-    // Compare these properties by structure, as each snapshot is a new object even if nothing has changed.
+    // Compare the contents of these properties, not their identity, as each snapshot of a device is a new object even if nothing has
+    // changed.
     makeAutoObservable<this, 'source' | 'logger'>(this, {
       name: false,
       source: false,
@@ -188,7 +192,7 @@ export class NativeSnapshotBehavior implements DeviceBehavior {
     return this.#snapshot?.spindownCalibrationReadySpeed
   }
 
-  /** Text about a Bluetooth device for the log. Undefined for ANT+ devices, which log their maker and model themselves. */
+  /** A line about a Bluetooth device for the log. Undefined for ANT+ devices, whose maker and model are logged elsewhere. */
   get identityLogLine() {
     const { device } = this
     return device?.isConnected && this.#snapshot?.networkType === 'bluetooth' ? formatDeviceInformation({ name: device.name }) : undefined
@@ -227,7 +231,10 @@ export class NativeSnapshotBehavior implements DeviceBehavior {
     return this.source.snapshot
   }
 
-  /** False when the device is silent. Its calibration must then count as ended, as no trainer gets a target during one. */
+  /**
+   * False when the device doesn't answer or sends no values. Its calibration must then count as ended, as no trainer
+   * gets a target during one.
+   */
   get #canCalibrate(): boolean {
     return !this.source.isSnapshotStale && !this.isMute
   }
@@ -241,7 +248,7 @@ export class NativeSnapshotBehavior implements DeviceBehavior {
     )
   }
 
-  /** Returns a measured value, or null if the snapshot is outdated. Abilities stay known in that case. */
+  /** Returns a value that the device has measured, or null if its last snapshot is too old. */
   #measured(value: 'power' | 'cadence' | 'speed' | 'heartRate'): number | null {
     return this.source.isSnapshotStale ? null : (this.#snapshot?.[value] ?? null)
   }

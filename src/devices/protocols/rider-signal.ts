@@ -4,6 +4,9 @@ export interface RiderSample {
   readonly cadence: number | null
 }
 
-/** Detects whether the member is riding. A strap sends 0 until it finds a pulse, which only "any-reading" counts as a rider. */
+/**
+ * Returns true if the measured values show that somebody is riding. A heart rate strap sends 0 until it finds a pulse,
+ * which counts only in the mode "any-reading".
+ */
 export const hasSensorData = ({ heartRate, power, cadence }: RiderSample, mode: 'non-zero' | 'any-reading'): boolean =>
   Boolean(power || cadence || heartRate) || (mode === 'any-reading' && heartRate !== null)

@@ -1,4 +1,4 @@
-/** Seconds that a trainer needs to reach a higher (`up`) and a lower (`down`) target. It receives its targets that much earlier. */
+/** Seconds that a trainer needs to reach a higher (`up`) and a lower (`down`) power target. It receives its targets that much earlier. */
 export interface TrainerTimeLeads {
   readonly up: number
   readonly down: number
@@ -6,7 +6,7 @@ export interface TrainerTimeLeads {
 
 const leads = (up: number, down: number): TrainerTimeLeads => ({ up, down })
 
-/** True when the name contains a word as a whole: "Flowtrainer" doesn't match "flow". */
+/** Returns true when the trainer's name contains one of the words as a whole: "Flowtrainer" doesn't match "flow". */
 const hasWord = (name: string, ...words: readonly string[]) =>
   words.some((word) => new RegExp(`(?<![a-z0-9])${word}(?![a-z0-9])`).test(name.toLowerCase()))
 
@@ -27,7 +27,7 @@ const powerBeam = 9
 const tacx = 89
 const slowTacxModels = [2180, 2780, 2800, 2850, 2875, 2980]
 
-/** Returns the seconds that an ANT+ trainer needs to reach a target, by its manufacturer id and model number. */
+/** Returns the seconds that an ANT+ trainer needs to reach a power target, by its manufacturer id and model number. */
 export function trainerTimeLeadsForAnt(manufacturerId: number | undefined, modelNumber: number | undefined): TrainerTimeLeads {
   if (manufacturerId === elite && modelNumber === 23) return leads(5, 4)
   const isSlow = manufacturerId === elite || manufacturerId === powerBeam

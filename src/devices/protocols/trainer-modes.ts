@@ -1,6 +1,6 @@
 import { type StandardLevel, TrainerMode } from '../../enums/devices'
 
-// Trainer modes in the format of the embedded device service and of stored settings.
+// Trainer modes in the format in which they are stored and sent to the embedded device service.
 
 export interface ErgCommand {
   readonly Mode: TrainerMode.Erg
@@ -21,11 +21,11 @@ export interface StandardCommand {
 
 export type TrainerModeCommand = ErgCommand | ResistanceCommand | StandardCommand
 
-/** The trainer mode for workouts without targets. If the resistance or level is missing, the application chooses one. */
+/** The mode that a trainer is set to while a workout has no targets. If the resistance or level is missing, the application chooses one. */
 export type TestMode = WithoutValue<ErgCommand> | WithoutValue<ResistanceCommand> | WithoutValue<StandardCommand>
 type WithoutValue<Command extends TrainerModeCommand> = Pick<Command, 'Mode'> & Partial<Command>
 
-/** A trainer mode with its value, as requested by the application. */
+/** A trainer mode with its target power, resistance or level, as the application sends it to a trainer. */
 export interface TrainerModeRequest {
   readonly mode: TrainerMode
   readonly targetWatts?: number

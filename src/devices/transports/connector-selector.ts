@@ -1,11 +1,14 @@
 import { computed, makeObservable, observableRef, runInAction } from 'mobx'
 import type { AntConnector, AntDevice, BleConnector, BlePeripheral, Connector } from '../contracts'
 
-/** Stands in for the connector of the member's device layer until that layer is known. Calls wait until then and run in their order. */
+/**
+ * Which connector finds the devices depends on the member's device layer (the programs that control devices). This
+ * class stands in for it until the layer is known: calls wait until then and run in their order.
+ */
 abstract class ConnectorSelector<Device, Chosen extends Connector<Device>> {
   onRemovedDevice?: (device: Device) => void
   connector?: Chosen
-  /** Queue of calls. The first entry waits for the choice. */
+  /** Calls that wait until the connector is known, one after the other. */
   #calls: Promise<unknown>
 
   constructor(choice: Promise<Chosen>) {
@@ -17,7 +20,7 @@ abstract class ConnectorSelector<Device, Chosen extends Connector<Device>> {
     })
   }
 
-  /** Passes on the listeners and settings that were set before the choice. */
+  /** Passes the listeners and settings that were set earlier on to the connector, once it's known. */
   protected abstract onChosen(connector: Chosen): void
 
   get isAvailable(): boolean {
@@ -32,7 +35,7 @@ abstract class ConnectorSelector<Device, Chosen extends Connector<Device>> {
   removeDisconnectedLikeDevices = () => this.#call('removeDisconnectedLikeDevices')
 
   async #call(name: 'start' | 'suspend' | 'resume' | 'startSearch' | 'stopSearch' | 'removeDisconnectedLikeDevices') {
-    // Once chosen, a connector gets each call at once: one that hangs must not block the next.
+    // Once the connector is known, it gets each call at once: one that hangs must not block the next.
     if (!this.connector) {
       const call = this.#calls.then(() => this.connector![name]())
       this.#calls = call.catch(() => {})

@@ -4,7 +4,7 @@ import type { BleCharacteristic } from '../protocols/gatt/characteristic'
 import { serviceNameForUuid } from '../protocols/gatt/tables'
 import { ConnectionState } from '../states'
 
-/** Base of Bluetooth peripherals on all transports. Holds their services and characteristics. */
+/** Base class for Bluetooth devices on all transports. Holds their services and characteristics. */
 export abstract class GattPeripheral implements BlePeripheral {
   advertisingName: string | null = ''
   advertisingDataCount = 0
@@ -35,14 +35,14 @@ export abstract class GattPeripheral implements BlePeripheral {
     this.connectionState = state
   }
 
-  /** Updates name and services. Advertisements may omit the name or some services, so known ones stay. */
+  /** Updates name and services with what the device advertises. It may omit the name or some services, so known ones stay. */
   onReceivedAdvertisingData(name: string | null | undefined, serviceUuids: readonly string[]) {
     this.advertisingName = name || this.advertisingName
     this.supportedServices.push(...new Set(serviceUuids.filter((uuid) => !this.supportedServices.includes(uuid))))
     this.advertisingDataCount++
   }
 
-  /** Stores a received value. Returns false if the peripheral has no such characteristic. */
+  /** Stores a value received from the device. Returns false if the device has no such characteristic. */
   onValue(characteristicUuid: string, bytes: Uint8Array, isNotification: boolean): boolean {
     const characteristic = this.getCharacteristic(characteristicUuid)
     if (!characteristic) return false
@@ -79,7 +79,7 @@ export class GattService<Characteristic extends BleCharacteristic = BleCharacter
     this.name = serviceNameForUuid(uuid) ?? ''
   }
 
-  /** Adds a characteristic. If it's already known, the existing object stays, with its value. */
+  /** Adds a characteristic of the device. If it's already known, the existing object stays, with its value. */
   onCharacteristicDiscovered(characteristic: Characteristic) {
     if (!this.characteristics.has(characteristic.uuid)) this.characteristics.set(characteristic.uuid, characteristic)
   }

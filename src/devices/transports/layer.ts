@@ -2,8 +2,8 @@ import { MemberRole } from '../../enums/member'
 import { MemberRoles } from '../../members/member'
 
 /**
- * The programs that control trainers and sensors: the embedded device service, the native session program, or those of
- * the application itself (V1 and V2).
+ * The device layer: which programs control trainers and sensors. These are the embedded device service, the native
+ * session program, or those of the application itself (V1 and V2).
  */
 export enum DeviceLayer {
   Websocket = 'Websocket',
@@ -12,7 +12,7 @@ export enum DeviceLayer {
   NativeSession = 'NativeSession',
 }
 
-/** Chooses the layer by the member's roles. Newer layers are tested by members with a role, and don't exist on Linux. */
+/** Chooses the device layer by the member's roles. Newer layers are tested by members with a certain role, and don't exist on Linux. */
 export function selectDeviceLayer(roles: readonly string[], platform: string): DeviceLayer {
   const isWindows = platform === 'win32'
   const isWindowsOrMac = isWindows || platform === 'darwin'
@@ -23,16 +23,19 @@ export function selectDeviceLayer(roles: readonly string[], platform: string): D
   return DeviceLayer.Websocket
 }
 
-/** Paths of device programs that aren't part of this project, as far as they are installed. */
+/** Paths of the programs that control devices but aren't part of this project, as far as they are installed. */
 export type OutsidePrograms = Partial<Record<DeviceLayer.Websocket | DeviceLayer.NativeSession, string>>
 
-/** Replaces a layer whose program is missing by V2, so that members always find their trainers. */
+/** Returns the wanted device layer, or V2 if the program for it is missing, so that members always find their trainers. */
 function availableDeviceLayer(wanted: DeviceLayer, programs: OutsidePrograms): DeviceLayer {
   const needsProgram = wanted === DeviceLayer.Websocket || wanted === DeviceLayer.NativeSession
   return needsProgram && !programs[wanted] ? DeviceLayer.V2 : wanted
 }
 
-/** Returns the function that chooses a member's layer. In development builds `GF_DEVICES` can name another one. */
+/**
+ * Returns the function that chooses a member's device layer. In development builds the environment variable
+ * `GF_DEVICES` can name another one.
+ */
 export const chooseDeviceLayer =
   (programs: OutsidePrograms, platform: string, named?: string) =>
   (roles: readonly string[]): DeviceLayer =>

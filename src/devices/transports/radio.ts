@@ -2,19 +2,22 @@ import { config } from '../../core/config'
 import type { SerialPorts } from '../../platform/node/connections'
 import type { UsbPorts } from './ant/usb-stick'
 
-/** Interface of modules that simulate the computer's radios. */
+/** Interface of modules that simulate the computer's Bluetooth adapter, USB ports and serial ports for tests and development. */
 export interface Radio {
-  /** Returns an adapter for the constructor of the Bluetooth library's class. */
+  /** Returns a simulated Bluetooth adapter, to be passed to the constructor of the Bluetooth library's class. */
   bluetoothBindings(): unknown
   usbPorts(): UsbPorts
   serialPorts(): SerialPorts
 }
 
-/** Loads the simulated radio that `GF_RADIO` names. Only development builds have one. */
+/**
+ * Loads the module that simulates the computer's radios. The environment variable `GF_RADIO` names it. Only development
+ * builds have one.
+ */
 export async function loadRadio(): Promise<Radio | undefined> {
   const path = process.env.GF_RADIO
   return path && !config.isRelease ? import(/* @vite-ignore */ path) : undefined
 }
 
-/** Returns the computer's serial ports, or those of a simulated radio if there is one. */
+/** Returns the computer's serial ports, or simulated ones if `GF_RADIO` is set. */
 export const loadSerialPorts = async (): Promise<SerialPorts> => (await loadRadio())?.serialPorts() ?? (await import('serialport'))

@@ -4,7 +4,7 @@ import type { ConnectionState } from '../states'
 
 // Helpers for tests with simulated devices.
 
-/** Waits for a device whose name begins with the given text. */
+/** Waits until a device is found whose name begins with the given text. */
 export const findDevice = <Device extends BlePeripheral>({ devices }: { readonly devices: ReadonlyMap<string, Device> }, name: string) =>
   vi.waitFor(() => {
     const device = [...devices.values()].find(({ advertisingName }) => advertisingName?.startsWith(name))

@@ -35,7 +35,7 @@ function ours(abilities: Partial<DeviceBehavior>) {
   return { ...controllerFor(shown), shown, peripheral, change }
 }
 
-/** Returns a trainer in a running spin-down that waits for the rider to speed up. */
+/** Returns a trainer whose calibration has started, and which waits for the rider to speed up. */
 async function spinningDown(name = 'Trainer') {
   const one = ours({ supportsSpindownCalibration: true, spindownCalibrationReadySpeed: 30, speed: 0 })
   one.shown.updateDeviceName(name)
@@ -43,7 +43,7 @@ async function spinningDown(name = 'Trainer') {
   const state = one.shown.calibration as SpindownCalibrationState
   await session.requestCalibration()
   one.change({ isCalibrating: true, isCalibrationReady: true })
-  /** Lets the device report each speed for the given number of seconds. */
+  /** Lets the trainer report each of the given speeds for the given number of seconds. */
   const ride = (...speeds: [kilometresPerHour: number, seconds: number][]) => {
     for (const [speed, seconds] of speeds) {
       one.change({ speed })
@@ -100,7 +100,7 @@ test('a calibration fails when the device reports a failure or refuses it, and t
 
 test('a spin-down runs from the target speed to its result, which is stored once the rider has seen it', async () => {
   const { change, clock, ride, session, state, store } = await spinningDown()
-  // There is no time limit before the first turn of the pedals, nor after the target speed is reached.
+  // The calibration is cancelled for a lack of pedalling only between the first turn of the pedals and the target speed.
   ride([0, 60], [20, 5], [0, 4.9], [29, 5])
   expect({ targetSpeedReached: state.targetSpeedReached, calibrationFailed: state.calibrationFailed }).toEqual({
     targetSpeedReached: false,

@@ -11,13 +11,13 @@ import type { DeviceViewModel } from '../device-view-model'
 import { CalibrationSession, type CalibrationTools } from './session'
 import { SpindownCalibrationSession } from './spindown-session'
 
-/** A calibration message of the embedded device service. */
+/** A message about a calibration from the embedded device service, the separate program that controls some devices. */
 interface CalibrationMessage {
   readonly Type: string
   readonly Id: string
   readonly Status?: CommandResult
   readonly Offset?: number
-  /** Time of the calibration as an ISO 8601 string. */
+  /** Time at which the device was calibrated, as an ISO 8601 string. */
   readonly Updated?: string
   readonly AutoZeroStatus?: number
   readonly Temperature?: number
@@ -26,7 +26,7 @@ interface CalibrationMessage {
   readonly Result?: boolean
 }
 
-/** Creates the calibration session of each device, and passes the devices' answers on to it. */
+/** Creates an object for each device that calibrates it, and passes the device's answers on to it. */
 export class CalibrationController implements DeviceDiscoveryAction {
   readonly messageTypePrefix = 'CalibrationController.'
   readonly #sessions = new WeakMap<DeviceViewModel, CalibrationSession>()
@@ -44,11 +44,15 @@ export class CalibrationController implements DeviceDiscoveryAction {
     embedded.addMessageHandler(this)
   }
 
-  /** Returns the device's session: a `SpindownCalibrationSession` for trainers that are calibrated by a spin-down. */
+  /**
+   * Returns the object that calibrates the device: a `SpindownCalibrationSession` for trainers whose wheel has to roll
+   * to a stop, else a `CalibrationSession`.
+   */
   controllerForDevice(device: DeviceViewModel): CalibrationSession {
     const { supportsSpindownCalibration: isSpunDown } = device
     const known = this.#sessions.get(device)
-    // A trainer may report only after connecting that it's calibrated by a spin-down. It then needs a new session.
+    // Some trainers report only after connecting that their wheel has to roll to a stop for a calibration. They then need another type of
+    // session.
     if (known && known instanceof SpindownCalibrationSession === isSpunDown) return known
     const session = new (isSpunDown ? SpindownCalibrationSession : CalibrationSession)(device, this.#tools)
     this.#sessions.set(device, session)
@@ -66,7 +70,7 @@ export class CalibrationController implements DeviceDiscoveryAction {
         () => [device.calibration, device.isConnected, device.supportsSpindownCalibration] as const,
         ([calibration, isConnected]) => {
           calibration?.calibrationEnabledChanged(isConnected)
-          // Creates the calibration session, which loads the last calibration.
+          // Creates the object that calibrates the device, which also loads the result of the last calibration.
           if (calibration && isConnected) this.controllerForDevice(device)
           if (!isConnected) this.#sessions.get(device)?.linkLost()
         },

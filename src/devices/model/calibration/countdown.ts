@@ -1,7 +1,7 @@
 import { makeAutoObservable } from 'mobx'
 import type { Clock } from '../../../core/clock'
 
-/** Counts down in whole seconds. All properties are observable. */
+/** A countdown in whole seconds, which screens show during a calibration. All properties are observable. */
 export class CalibrationCountdown {
   secondsLeft: number
   isCountingDown = false

@@ -12,8 +12,8 @@ import type { DeviceViewModel } from '../device-view-model'
 import { messages } from './messages'
 
 /**
- * Power meters send their offset several times, and a stick may receive each message on two channels. Repeats within
- * this time are ignored.
+ * Milliseconds within which a repeated calibration result is ignored: power meters send it several times, and an ANT
+ * stick may receive each message on two channels.
  */
 const repeatedWithinMs = 2000
 
@@ -25,9 +25,12 @@ export interface CalibrationTools {
   readonly log: TaggedLogger
 }
 
-/** Calibrates one power meter, any number of times. `device.calibration` shows the progress. */
+/** Calibrates one device, such as a power meter, any number of times. `device.calibration` shows the progress. */
 export class CalibrationSession {
-  /** A new object for each attempt, to recognise results of earlier ones. */
+  /**
+   * Identifies the current attempt to calibrate. It's a new object for each attempt, so that late results of earlier
+   * ones can be ignored.
+   */
   #attempt = {}
 
   constructor(
@@ -37,13 +40,13 @@ export class CalibrationSession {
     this.#loadLastCalibration().catch((error) => tools.log.log(`The last calibration of ${device.id} can't be read:`, error))
   }
 
-  /** State of the spin-down, or null for devices that are calibrated without one. */
+  /** Progress of a calibration for which the wheel has to roll to a stop, or null for devices that are calibrated in another way. */
   get spindown(): SpindownCalibrationState | null {
     const { calibration } = this.device
     return calibration instanceof SpindownCalibrationState ? calibration : null
   }
 
-  /** Requests a calibration. Never rejects: an error sets `calibrationFailed`. */
+  /** Starts a calibration of the device. Never rejects: an error sets `calibrationFailed`. */
   async requestCalibration() {
     const { id, isConnected, calibration } = this.device
     if (!isConnected || !calibration?.enabled) return
@@ -66,7 +69,7 @@ export class CalibrationSession {
       .catch((error) => this.tools.log.log(`The calibration of device ${id} was not cancelled:`, error))
   }
 
-  /** Clears the result of the last attempt. */
+  /** Clears the result of the last calibration attempt. */
   reset() {
     this.#attempt = {}
     this.device.calibration?.calibrationFailedChanged(false, translate(messages.failed))
@@ -77,7 +80,7 @@ export class CalibrationSession {
     this.device.calibration?.calibrationFailedChanged(true, message)
   }
 
-  /** Ends a running calibration as failed, so that it doesn't seem to run when the device reconnects. */
+  /** Marks a running calibration as failed when the device disconnects, so that it doesn't seem to run when the device reconnects. */
   linkLost() {
     const { calibration } = this.device
     if (!calibration?.isCalibrating) return
@@ -87,7 +90,7 @@ export class CalibrationSession {
 
   async zeroCalibrationCompleted(offset: number | null, completed: DateTime, autoZeroStatus: AutoZeroStatus) {
     const { lastCalibrationOffset, lastCalibrationDate: last } = this.device
-    // Compare times in both directions: the clock may have been set back since the last calibration.
+    // The time between two results may be negative, as the computer's clock may have been set back since the last calibration.
     if (last && offset === lastCalibrationOffset && Math.abs(completed.toMillis() - last.toMillis()) < repeatedWithinMs) return
     await this.remember({ autoZeroStatus, offset, temperature: null, duration: null, created: completed })
   }
@@ -98,7 +101,7 @@ export class CalibrationSession {
     const { device, tools } = this
     device.updateLastCalibration(calibration.offset, calibration.created)
     if (!tools.store.isEnabled) return
-    // Only log the error, as the calibration is valid on the device even if it can't be stored.
+    // If the calibration can't be stored, only log the error, as the device itself is calibrated.
     const failed = (error: unknown) => tools.log.log(`The calibration of device ${device.id} can't be stored:`, error)
     await tools.store.save({ ...calibration, deviceId: device.id }).catch(failed)
   }
@@ -107,7 +110,7 @@ export class CalibrationSession {
     const { device, tools } = this
     const last = tools.store.isEnabled && (await tools.store.getLastCalibration(device.id, typedMatchOptionsForSensor(device)))
     const { lastCalibrationDate: known } = device
-    // Keep a newer calibration that has ended while this one was loaded.
+    // If a calibration has ended while the last one was loaded from the database, keep the newer one.
     if (last && (!known || last.created > known)) device.updateLastCalibration(last.offset, last.created)
   }
 }

@@ -8,12 +8,12 @@ import { CalibrationCountdown } from './countdown'
 import { messages } from './messages'
 import { CalibrationSession } from './session'
 
-/** A spin-down is cancelled when the rider stops pedalling for this long before reaching the target speed. */
+/** Time without pedalling after which a trainer's calibration is cancelled, if the rider hasn't reached the target speed yet. */
 const giveUpMs = 5000
 
-/** Calibrates one trainer: the rider speeds up, on some trainers holds the speed, and lets the wheel run out. */
+/** Calibrates one trainer: the rider speeds up, on some trainers holds the speed for a while, and then lets the wheel roll to a stop. */
 export class SpindownCalibrationSession extends CalibrationSession {
-  /** Counts down while the rider has to hold the speed, which only some trainers require. */
+  /** Counts down the seconds for which the rider has to hold the speed. Only some trainers require that. */
   readonly holdSpeedTimer = new CalibrationCountdown(this.tools.clock)
   #watches = new DisposerBag()
 
@@ -38,7 +38,7 @@ export class SpindownCalibrationSession extends CalibrationSession {
     super.linkLost()
   }
 
-  /** Stores the result of the spin-down. Called once the rider has seen it. */
+  /** Stores the result of the calibration. Called once the rider has seen it. */
   async saveSpindown() {
     const last = this.spindown?.lastSpindown
     if (!last) return
@@ -79,7 +79,7 @@ export class SpindownCalibrationSession extends CalibrationSession {
     watches.add(stopWaiting, when(isFastEnough, onFastEnough))
   }
 
-  /** Cancels the spin-down when the rider stops pedalling. Before the first turn of the pedals there is no time limit. */
+  /** Cancels the calibration when the rider stops pedalling. Before the first turn of the pedals there is no time limit. */
   #awaitPedalling(): () => void {
     const { clock, log } = this.tools
     let stopTimer: (() => void) | undefined

@@ -17,7 +17,10 @@ const ranks = [
   SensorType.HeartRate,
 ] as readonly SensorType[]
 
-/** Remembers the maker and model of ANT+ devices, which send them only now and then, so that known devices have them at once. */
+/**
+ * Stores the maker and model of each ANT+ device. The devices send them only now and then, so without this known ones
+ * would have no name at first.
+ */
 export class AntDeviceIdentityCaching implements DeviceDiscoveryAction {
   constructor(
     private readonly db: Pick<DomainDbContext, 'cachedDevices'>,
@@ -55,7 +58,7 @@ export class AntDeviceIdentityCaching implements DeviceDiscoveryAction {
         sensorType: ranks.indexOf(row.sensorType) > ranks.indexOf(sensorType) ? sensorType : row.sensorType,
       }
       await this.db.cachedDevices.upsert(row)
-      // Update the name even if nothing has changed, as another member may have signed in since.
+      // Update the device's name even if maker and model haven't changed, as another member may have signed in since.
       await this.names.antIdentityUpdated(device)
       this.log.logWithoutIndexing(`Cached ANT device updated ${describe(device)}`)
     }

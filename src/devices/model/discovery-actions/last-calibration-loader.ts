@@ -3,7 +3,7 @@ import { typedMatchOptionsForSensor } from '../../../domain/devices/identity'
 import type { DeviceDiscoveryAction } from '../device-discovery-model'
 import type { DeviceViewModel } from '../device-view-model'
 
-/** Loads a device's last calibration: power meters need its offset, and screens show its age. */
+/** Loads the result of a device's last calibration: power meters need its offset, and screens show its age. */
 export class LastCalibrationLoader implements DeviceDiscoveryAction {
   constructor(private readonly calibrations: Pick<CalibrationStore, 'getLastCalibration'>) {}
 
@@ -13,7 +13,7 @@ export class LastCalibrationLoader implements DeviceDiscoveryAction {
 
   async execute(device: DeviceViewModel) {
     const last = await this.calibrations.getLastCalibration(device.id, typedMatchOptionsForSensor(device))
-    // Keep a newer calibration that has ended while this one was loaded.
+    // If a calibration has ended while the last one was loaded from the database, keep the newer one.
     if (last && !device.isCalibrated) device.updateLastCalibration(last.offset, last.created)
   }
 }

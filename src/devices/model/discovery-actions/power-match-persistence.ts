@@ -4,7 +4,7 @@ import type { DeviceSettingsStore } from '../../../domain/devices/power-match'
 import type { DeviceDiscoveryAction } from '../device-discovery-model'
 import type { DeviceViewModel } from '../device-view-model'
 
-/** Restores and stores a trainer's power match settings, which adjust its power to that of the power meter. */
+/** Loads and stores a trainer's settings for power match, which adjusts the trainer's targets to the readings of a power meter. */
 export class PowerMatchPersistence implements DeviceDiscoveryAction {
   constructor(
     private readonly settings: Pick<DeviceSettingsStore, 'isEnabled' | 'get' | 'set'>,
@@ -15,7 +15,10 @@ export class PowerMatchPersistence implements DeviceDiscoveryAction {
     return device.isTrainer
   }
 
-  /** Waits for the first connection, so that trainers that are only within reach, such as those of a whole studio, get no settings. */
+  /**
+   * Waits for the trainer's first connection, so that nothing is stored for trainers that are only in range, such as
+   * those of a whole studio.
+   */
   execute(device: DeviceViewModel) {
     const failed = (error: unknown) => this.log.log(`Power match of ${device.id} isn't remembered:`, error)
     const stop = when(

@@ -7,14 +7,17 @@ import { runSerializedByKey } from '../../../domain/helpers/timing'
 import type { DeviceDiscoveryAction } from '../device-discovery-model'
 import type { DeviceViewModel } from '../device-view-model'
 
-/** Choices of the rider, each with the device property that must be true for it. The keys are also names of database columns. */
+/**
+ * The rider can choose to use only one value of a device. Each choice has the device property that must be true for it.
+ * The keys are also names of database columns.
+ */
 const choices = { useCadenceOnly: 'supportsUseCadenceOnly', useHeartRateOnly: 'supportsUseHeartRateOnly' } as const
 
 type Choice = keyof typeof choices
 
 /**
- * Remembers for each member whether only the cadence, or only the heart rate, of a device is used, so that other
- * devices provide the rest.
+ * Stores for each member whether only the cadence, or only the heart rate, of a device is used, so that other devices
+ * provide the other values.
  */
 export class UseOnlyPersistence implements DeviceDiscoveryAction {
   constructor(

@@ -7,25 +7,26 @@ import type { PowerMatchOffsetHelper } from './offset-helper'
 import type { PowerMatchV2Helper } from './v2-helper'
 
 /**
- * Watts by which a trainer's power may change while the power meter repeats its last value. Beyond that the meter
- * counts as lost, and the offset stays as it is. Lost meters repeat their last value for 15 s.
+ * Watts by which a trainer's power may change while the power meter repeats its last value. If it changes more, the
+ * connection to the meter counts as lost, and the offset stays as it is. Meters that are out of range repeat their last
+ * value for 15 s.
  */
 const silentFrom = 10
 
-/** The trainer modes chosen by the workout and the rider. */
+/** Tells which trainer modes the workout and the rider have chosen. */
 interface TrainerModes {
   readonly isWorkoutInErgMode: boolean
   getUserConfiguration(trainer: DeviceViewModel): { readonly trainerMode: TrainerMode } | null
 }
 
 /**
- * Computes the offset to add to a trainer's target so that the power meter shows the target. Trainers hold it by their
- * own measurement, which may differ.
+ * Trainers hold a target by their own measurement, and a power meter may show another power. This class computes how
+ * many watts to add to the trainer's target (the offset) so that the power meter shows the target.
  */
 export class PowerMatchCoordinator {
   #watched: DeviceViewModel | null = null
   #unwatch = () => {}
-  /** The readings at the last change of the power meter's value. */
+  /** Power shown by the power meter and by the trainer when the power meter's value last changed. */
   #lastReading: { readonly meterWatts: number; readonly trainerWatts: number | null } | null = null
   #offset = 0
 
@@ -40,13 +41,13 @@ export class PowerMatchCoordinator {
     reaction(
       () => registry.trainerWithPowerMatch?.powerMatchAutoV2Responsiveness,
       (responsiveness) => responsiveness !== undefined && filtered.updateConfiguration(responsiveness),
-      // Apply changes a second later, as riders drag a slider to set the responsiveness.
+      // Apply a new setting for how fast the offset reacts only after a second, as riders drag a slider to change it.
       { fireImmediately: true, scheduler: (run) => clock.after(1000, run) },
     )
   }
 
   /**
-   * Returns the offset in watts. Must be called once a second.
+   * Returns how many watts to add to the trainer's target. Must be called once a second.
    * @param targetWatts The trainer's present target, without an offset.
    * @param targetPercent The next target in percent of FTP.
    */
@@ -66,7 +67,7 @@ export class PowerMatchCoordinator {
     return this.#offset
   }
 
-  /** Resets the offset for the next workout. */
+  /** Resets the offset that is added to the trainer's targets, before the next workout. */
   resetPowerMatch() {
     this.#unwatch()
     this.#watched = this.#lastReading = null
@@ -86,7 +87,7 @@ export class PowerMatchCoordinator {
     return this.modes.isWorkoutInErgMode && this.modes.getUserConfiguration(trainer)?.trainerMode === TrainerMode.Erg
   }
 
-  /** Resets the offset when the trainer leaves its mode, as each mode computes its own. */
+  /** Resets the offset when the rider changes the power match mode or the trainer leaves ERG mode, as each mode computes its own. */
   #watch(trainer: DeviceViewModel) {
     if (trainer === this.#watched) return
     this.#unwatch()

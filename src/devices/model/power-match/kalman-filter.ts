@@ -1,12 +1,12 @@
-/** Estimates a nearly constant value from noisy measurements. */
+/** A Kalman filter: estimates a nearly constant value from inaccurate measurements. */
 export class KalmanFilter {
   #estimate: number | null = null
   #covariance = 0
 
   constructor(
-    /** Process noise. Higher values make the estimate follow changes faster. */
+    /** How much the true value is expected to change between measurements. Higher numbers make the estimate follow changes faster. */
     public processNoise: number,
-    /** Measurement noise. Higher values give a single measurement less weight. */
+    /** How inaccurate a measurement is expected to be. Higher numbers give a single measurement less weight. */
     readonly measurementNoise: number,
   ) {}
 

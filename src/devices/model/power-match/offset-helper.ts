@@ -1,21 +1,24 @@
 import type { TaggedLogger } from '../../../core/logging/tagged-logger'
 import { clamp, mean } from '../../../domain/helpers/numbers'
 
-/** Returns false when the offset would make the target negative. */
+/** Returns false when the trainer's target would be negative after adding the offset. */
 export const canApplyPowerMatchOffset = (targetWatts: number, offset: number): boolean => targetWatts + offset >= 0
 
-/** Percent of FTP from which an interval counts as active. The difference between trainer and power meter depends on the effort. */
+/**
+ * Percent of FTP from which an interval of the workout counts as active, not as rest. The offset from one active
+ * interval is used again in the next, as the difference between trainer and power meter depends on the effort.
+ */
 export const activeIntervalMinimum = 70
 
 const longestHistory = 10
-/** Readings to skip after a change, until the rider's power has settled. */
+/** Number of power readings to skip after a change of the target or the offset, until the rider's power has settled. */
 const samplesToSettle = 5
 const samplesPerStep = 6
 const largestStep = 5
 
-/** Changes the offset in steps of a few watts until the power meter shows the target. */
+/** Changes the offset that is added to a trainer's target in steps of a few watts, until the power meter shows the target. */
 export class PowerMatchOffsetHelper {
-  /** Recent differences in watts: target minus measured power. */
+  /** Recent differences in watts between the target and the power meter's reading. */
   #differences: number[] = []
   #samples = 0
   #samplesWithoutPower = 0
@@ -27,7 +30,10 @@ export class PowerMatchOffsetHelper {
 
   constructor(private readonly log: TaggedLogger) {}
 
-  /** Returns the offset in watts. Must be called once a second. `targetPercent` is in percent of FTP. */
+  /**
+   * Returns how many watts to add to the trainer's target. Must be called once a second. `targetPercent` is the target
+   * in percent of FTP.
+   */
   getOffset(measuredWatts: number, targetWatts: number, targetPercent: number): number {
     if (measuredWatts <= 20) this.#restWithoutPower(measuredWatts)
     else {
@@ -54,7 +60,7 @@ export class PowerMatchOffsetHelper {
     if (++this.#samplesWithoutPower >= 5 && Math.abs(this.#offset) >= 15) this.#use(0)
   }
 
-  /** Starts each active interval with the offset of the last one. */
+  /** Starts each active interval of the workout with the offset that the last active one ended with. */
   #hasResumedInterval(targetPercent: number): boolean {
     const wasActive = this.#isActive
     this.#isActive = targetPercent >= activeIntervalMinimum

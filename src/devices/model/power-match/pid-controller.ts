@@ -5,7 +5,7 @@ export interface ControllerSettings {
   readonly kP: number
   readonly kI: number
   readonly kD: number
-  /** Lowest and highest output of the controller. */
+  /** Lowest and highest value that the controller may return. */
   readonly min: number
   readonly max: number
 }
@@ -25,7 +25,7 @@ export class PowerMatchPIDController {
   update(current: number): number {
     const { kP, kI, kD, min, max } = this.settings
     const error = this.target - current
-    // Stop summing while the output is clamped, or the sum would grow without end.
+    // Stop summing up the errors while the controller's output is at its limit, or the sum would grow without end.
     if (!this.#isClamped) this.#sumError += error
     const p = kP * error
     const i = kI * this.#sumError

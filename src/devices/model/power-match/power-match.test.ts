@@ -11,7 +11,7 @@ import { PowerMatchV2Helper } from './v2-helper'
 const { Auto, AutoV2, Disable, Manual } = PowerMatchMode
 const { Erg, Resistance } = TrainerMode
 
-/** Simulates a ride on a trainer that holds each target by its own measurement, with a power meter that shows something else. */
+/** Simulates a ride on a trainer that holds each target by its own measurement, with a power meter that shows another power. */
 function ride(mode: PowerMatchMode, meterReads: (trainerWatts: number) => number) {
   const clock = new TestClock()
   const own = behavior({ isTrainer: true, power: 200 })
@@ -33,7 +33,7 @@ function ride(mode: PowerMatchMode, meterReads: (trainerWatts: number) => number
   const coordinator = new PowerMatchCoordinator(registry, state, modes, ...helpers, clock)
   trainer.powerMatchChanged(mode, -15)
   const change = (changes: Partial<typeof state>) => runInAction(() => Object.assign(state, changes))
-  /** Lets the seconds pass and returns the last offset. */
+  /** Lets the given number of seconds pass and returns the offset that is then added to the trainer's target. */
   const pass = (seconds: number, target = 200, percent = 80) => {
     let offset = 0
     for (let second = 0; second < seconds; second++) {
@@ -59,7 +59,7 @@ test.each([
   trainer.powerMatchChanged(Disable)
   expect({ pass: pass(1), power: trainer.power }).toEqual({ pass: 0, power: 200 })
   trainer.powerMatchChanged(mode)
-  // The offset from before the reset must be gone.
+  // The offset that was added to the trainer's targets before the reset must be gone.
   expect(Math.abs(pass(1))).toBeLessThan(Math.abs(learned) / 2)
 })
 

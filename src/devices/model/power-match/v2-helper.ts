@@ -5,11 +5,17 @@ import { KalmanFilter } from './kalman-filter'
 import { activeIntervalMinimum } from './offset-helper'
 import { PowerMatchPIDController } from './pid-controller'
 
-/** Measurement noise in watts. A single reading changes the difference by at most this much. */
+/**
+ * Expected inaccuracy of a power reading in watts. A single reading changes the estimated difference between trainer
+ * and power meter by at most this much.
+ */
 const measurementNoise = 20
 const longestGapMs = 10_000
 
-/** Moves the offset gradually to the filtered difference between trainer and power meter. */
+/**
+ * Estimates the difference between trainer and power meter, and gradually moves the offset that is added to the
+ * trainer's target towards it.
+ */
 export class PowerMatchV2Helper {
   readonly #filters = { high: new KalmanFilter(0.5, measurementNoise), low: new KalmanFilter(0.5, measurementNoise) }
   readonly #controller: PowerMatchPIDController
@@ -28,7 +34,10 @@ export class PowerMatchV2Helper {
     this.#lastUpdate = clock.now()
   }
 
-  /** Returns the offset in watts. Must be called once a second. `targetPercent` is in percent of FTP. */
+  /**
+   * Returns how many watts to add to the trainer's target. Must be called once a second. `targetPercent` is the target
+   * in percent of FTP.
+   */
   getOffset(meterWatts: number, trainerWatts: number, targetPercent: number): number {
     const difference = this.#filter(trainerWatts - meterWatts, targetPercent)
     const now = this.clock.now()
@@ -50,7 +59,7 @@ export class PowerMatchV2Helper {
     return this.#offset
   }
 
-  /** Sets the responsiveness. Higher values make the offset follow faster. */
+  /** Sets how fast the offset follows the difference between trainer and power meter. Higher values make it faster. */
   updateConfiguration(responsiveness: number) {
     this.log.logWithoutIndexing(`Updating configuration: {responsiveness: ${responsiveness}}`)
     for (const filter of Object.values(this.#filters)) filter.processNoise = responsiveness

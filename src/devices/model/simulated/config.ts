@@ -1,14 +1,14 @@
 import { SensorType, TrainerMode } from '../../../enums/devices'
 import { WorkoutRecordMlClassificationType as Outcome } from '../../../enums/progression'
 
-/** Abilities and reported values of a simulated device, as stored in the member's settings. */
+/** What a simulated device can do and which values it reports, as stored in the member's settings. */
 export interface SimulatedDeviceConfig {
   readonly id: string
   readonly name: string
   readonly sensorType: SensorType
-  /** True when the device is switched on, so that it can be found. */
+  /** True when the simulated device is switched on, so that the application finds it. */
   readonly discovered: boolean
-  /** True when the power follows the target that the device receives. */
+  /** True when the reported power follows the target that the simulated device receives. */
   readonly useErgFollow: boolean
   readonly supportedTrainerModes: readonly TrainerMode[]
   readonly supportsPower: boolean
@@ -54,7 +54,7 @@ const newDevices: Partial<Record<SensorType, Partial<SimulatedDeviceConfig>>> = 
   [HeartRate]: able.heartRate,
 }
 
-/** The preset for all other sensor types: a trainer that shows no power until it gets a target. */
+/** Default settings for simulated devices whose sensor type has none of its own: a trainer that shows no power until it gets a target. */
 const newTrainer = {
   ...able.power(null),
   ...able.speed,
@@ -78,7 +78,7 @@ const changedTypes: Partial<Record<SensorType, Partial<SimulatedDeviceConfig>>> 
   [SpeedCadence]: { ...able.speed, ...able.cadence },
 }
 
-/** Returns the device with another sensor type, and with that type's default values. */
+/** Returns the settings of a simulated device after a change of its sensor type, with that type's default values. */
 export const withSensorType = (config: SimulatedDeviceConfig, sensorType: SensorType): SimulatedDeviceConfig => ({
   ...config,
   ...unable,

@@ -14,12 +14,12 @@ const linkMs = 1000
 const reportEveryMs = 1000
 const calibrationMs = 2000
 
-/** The share of a target that the simulated rider holds, by the wanted outcome. */
+/** The share of a target's power that the simulated rider reaches, by the result that the workout should have. */
 const shareOfTarget: Partial<Record<Outcome, number>> = { [Outcome.SuperPass]: 1.1, [Outcome.Struggle]: 0.91, [Outcome.Fail]: 0.8 }
 
 type Metric = 'power' | 'heartRate' | 'speed' | 'cadence'
 
-/** A simulated trainer or sensor that reports the values of its configuration. */
+/** A simulated trainer or sensor that reports the values from its settings. */
 export class SimulatedBleDevice extends GattPeripheral {
   #cancelLink = () => {}
 
@@ -33,7 +33,7 @@ export class SimulatedBleDevice extends GattPeripheral {
     makeObservable(this, { config: observableRef, loadConfig: action, setIsDiscovered: action })
   }
 
-  /** True when the device is switched on. */
+  /** True when the simulated device is switched on. */
   get isDiscovered(): boolean {
     return this.config.discovered
   }
@@ -42,7 +42,7 @@ export class SimulatedBleDevice extends GattPeripheral {
     return !this.isDiscovered
   }
 
-  /** Applies a new configuration. Its values appear with the next report. */
+  /** Applies changed settings of the simulated device. It reports the new values within a second. */
   loadConfig(config: SimulatedDeviceConfig) {
     this.config = config
     this.advertisingName = config.name
@@ -70,7 +70,7 @@ export class SimulatedBleDevice extends GattPeripheral {
   }
 }
 
-/** Reports the configured values each second while the device is connected. */
+/** Reports the values from the settings each second while the simulated device is connected. */
 export class SimulatedBehavior implements DeviceBehavior {
   readonly name = 'Simulated'
   isCalibrating = false

@@ -11,10 +11,10 @@ import type { PeripheralSource } from '../device-service'
 import { newSimulatedDevice, type SimulatedDeviceConfig } from './config'
 import { SimulatedBleDevice } from './device'
 
-/** Members with one of these roles may simulate devices, to try the application without a trainer. */
+/** Only members with one of these roles can create simulated devices, to try the application without a trainer. */
 export const simulatedDeviceRoles = [MemberRole.Admin, MemberRole.SimulatedDevices]
 
-/** Holds the member's simulated devices and stores them. Those that are switched on are found like real ones. */
+/** Holds the member's simulated devices and stores them. The application finds those that are switched on like real ones. */
 export class SimulatedDeviceManager implements PeripheralSource {
   readonly name = 'Simulated'
   onRemovedDevice?: (device: BlePeripheral) => void
@@ -51,9 +51,9 @@ export class SimulatedDeviceManager implements PeripheralSource {
     return this.#devices.get(id)
   }
 
-  // Methods to edit simulated devices. Each change is stored at once.
+  // The methods below edit simulated devices. Each change is stored at once.
 
-  /** Adds a device and returns its id. Without a type it's a trainer. */
+  /** Adds a simulated device and returns its id. Without a given type it's a trainer. */
   async addNewDevice(type = SensorType.None, { discovered = false } = {}): Promise<string> {
     const id = crypto.randomUUID()
     const kind = type === SensorType.None ? ' ' : `${SensorType[type]}#`

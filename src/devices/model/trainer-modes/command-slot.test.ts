@@ -12,7 +12,7 @@ function newSlot() {
     return new Promise<void>((taken, failed) => answers.push({ taken, failed }))
   }
   const slot = new CommandSlot(send, clock, ({ message }) => failures.push(message))
-  /** `take` and `refuse` settle the command with this index. */
+  /** `take` lets the trainer accept the command with this index, `refuse` lets it fail. */
   const take = async (at: number) => answers[at]!.taken()
   const refuse = async (at: number) => answers[at]!.failed(new Error('Refused'))
   return { clock, sent, failures, slot, take, refuse }
@@ -37,7 +37,7 @@ test('a command that fails or times out is sent again after a second, unless the
   slot.put({ watts: 100 })
   await refuse(0)
   clock.pass(3000)
-  // The second command wasn't written within 2 s.
+  // The trainer hasn't answered the second command within 2 s.
   clock.pass(1000)
   expect(sent).toEqual([
     [100, 0],

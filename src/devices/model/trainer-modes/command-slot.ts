@@ -4,17 +4,17 @@ const writtenWithinMs = 2000
 const retryAfterMs = 1000
 
 /**
- * Sends commands to one trainer in order, one at a time. Of those put meanwhile only the newest is sent next. A failed
- * command is retried, unless there is a newer one.
+ * Sends commands to one trainer, one at a time. If several are added while one is being sent, only the newest of them
+ * follows. A failed command is repeated, unless there is a newer one.
  */
 export class CommandSlot<Command extends object> {
   #waiting: Command | null = null
-  /** The command that is being sent. Null when there is none, or when its result no longer matters. */
+  /** The command that is being sent to the trainer. Null when there is none, or when its result no longer matters. */
   #underWay: Command | null = null
   #cancelTimer = () => {}
 
   constructor(
-    /** Resolves when the trainer has accepted the command. */
+    /** Sends the command to the trainer. Resolves when the trainer has accepted it. */
     private readonly send: (command: Command) => Promise<void>,
     private readonly clock: Clock,
     private readonly onFailure: (error: Error) => void,
@@ -32,7 +32,7 @@ export class CommandSlot<Command extends object> {
 
   #begin(command: Command) {
     this.#cancelTimer()
-    // Copy the command, so that its result can be told from that of a later attempt with the same object.
+    // The same object may be sent again later. Copy it, so that the results of the two attempts can be told apart.
     const sent = { ...command }
     this.#underWay = sent
     const end = (error?: Error) => {

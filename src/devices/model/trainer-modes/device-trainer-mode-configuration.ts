@@ -5,22 +5,25 @@ import { roundTo } from '../../../domain/helpers/numbers'
 import { StandardLevel, TrainerMode } from '../../../enums/devices'
 import type { DeviceViewModel } from '../device-view-model'
 
-/** Milliseconds between two commands while the rider drags a slider or holds a button, which makes eight a second. */
+/** Shortest time in milliseconds between two commands to the trainer while the rider drags a slider or holds a button. */
 const throttleMs = 125
 
-/** The rider's mode settings for one trainer. All properties are observable. */
+/**
+ * What the rider has set for one trainer: its mode, such as ERG (fixed power), and the resistance or level. All
+ * properties are observable.
+ */
 export class DeviceTrainerModeConfiguration {
   userSelectedTrainerMode = TrainerMode.Erg
-  /** The trainer mode while the workout sets no targets, as in a test. Never ERG. */
+  /** The trainer's mode while the workout sets no power targets, as in a fitness test. Never ERG, which needs a target. */
   private testMode: TrainerMode | null = null
   private selectedScale: number | null = null
   private selectedLevel: StandardLevel | null = null
-  /** Resistance or level that the rider has just set. Controls show it before the delayed command is sent. */
+  /** Resistance or level that the rider has just set. Controls show it at once, although the command to the trainer is delayed. */
   private askedScale: number | null = null
   private askedLevel: StandardLevel | null = null
 
   constructor(
-    /** The latest object for this trainer. It's replaced when the trainer was removed and found again. */
+    /** The trainer. This object is replaced by a new one when the trainer was removed and found again. */
     public device: DeviceViewModel,
     private readonly workout: { readonly isWorkoutInTestMode: boolean },
     private readonly clock: Clock,
@@ -71,7 +74,10 @@ export class DeviceTrainerModeConfiguration {
     return this.askedLevel ?? this.standardLevel
   }
 
-  /** Selects one of `allowedTrainerModes`. A mode picked while the workout sets no targets is kept when it sets targets again. */
+  /**
+   * Selects the trainer's mode, one of `allowedTrainerModes`. One picked while the workout sets no targets stays
+   * selected when it sets targets again.
+   */
   useMode(mode: TrainerMode) {
     if (mode !== TrainerMode.Resistance) this.askedScale = null
     if (mode !== TrainerMode.Standard) this.askedLevel = null
@@ -79,12 +85,12 @@ export class DeviceTrainerModeConfiguration {
     this.userSelectedTrainerMode = mode
   }
 
-  /** Sets the resistance from 0 to 1. Other values are ignored. */
+  /** Sets the trainer's resistance from 0 to 1. Other values are ignored. */
   useResistanceThrottled(scale: number) {
     if (scale >= 0 && scale <= 1) this.askedScale = roundTo(scale, 2)
   }
 
-  /** Sets the level from 0 to 9. Other values are ignored. */
+  /** Sets the trainer's resistance level from 0 to 9. Other values are ignored. */
   useStandardThrottled(level: StandardLevel) {
     if (level in StandardLevel) this.askedLevel = level
   }

@@ -27,9 +27,9 @@ async function hold({ watts = null as number | null } = {}) {
   registry.register(new TrainerModeApplicator(registry, commands, session, rider, clock, logger))
   const trainer = found('trainer', { SupportedModes: [Erg, Resistance], DefaultErgPower: 100 })
   await registry.deviceDiscovered(trainer)
-  /** Returns the commands sent since the last call. */
+  /** Returns the commands that the trainer has received since the last call. */
   const take = async () => {
-    // Wait until each command has been accepted.
+    // Wait until the trainer has accepted each command.
     await Promise.resolve()
     return sent.splice(0)
   }

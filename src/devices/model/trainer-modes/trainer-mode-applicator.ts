@@ -12,16 +12,16 @@ import { CommandSlot } from './command-slot'
 import type { DeviceActiveTrainerMode, TrainerModeConfigurationSession } from './trainer-mode-configuration-session'
 
 /**
- * Milliseconds after which the current command is repeated: some trainers drop a target after 10 s without a
+ * Milliseconds after which the last command to a trainer is repeated: some trainers drop a target after 10 s without a
  * repetition, and some confirm one without applying it.
  */
 const repeatAfterMs = 9500
-/** Number of repetitions of a command while no workout is running. */
+/** How often a command to a trainer is repeated while no workout is running. */
 const repeats = 3
-/** Milliseconds without a rider after which a connected trainer gets no more commands during a workout. */
+/** If nobody has ridden for this many milliseconds during a workout, the trainer gets no more commands, although it's connected. */
 const leftAfterMs = 300_000
 
-/** Sends each connected trainer its current mode and target, and repeats them. */
+/** Sends each connected trainer its current mode and target, and repeats them regularly. */
 export class TrainerModeApplicator implements DeviceDiscoveryAction {
   constructor(
     private readonly registry: Pick<DeviceDiscoveryModel, 'discoveredDevices' | 'isDeviceDiscoveredAndConnected'>,
@@ -74,13 +74,13 @@ interface Situation {
 class HeldTrainer {
   readonly #slot: CommandSlot<TrainerModeRequest>
   #cancelRepeat = () => {}
-  /** The last command. Null while commands are paused. */
+  /** The last command to the trainer. Null while no commands are sent, for example during a calibration. */
   #lastRequest: TrainerModeRequest | null = null
   #repeatsLeft = repeats
   #last: Situation | null = null
   #lastAt = 0
   #withoutRiderMs = 0
-  /** The reason why commands are paused. Empty while they are sent. */
+  /** The reason why the trainer gets no commands at present. Empty while it gets some. */
   #restReason = ''
 
   constructor(
@@ -120,7 +120,7 @@ class HeldTrainer {
     this.#slot.clear()
   }
 
-  /** Measures how long the rider has been away. It's called at every change, so the previous situation has held until now. */
+  /** Measures for how long nobody has ridden. It's called at every change, so the situation at the last call has lasted until now. */
   #watchRider(situation: Situation) {
     const last = this.#last
     const now = this.clock.now()
@@ -130,11 +130,11 @@ class HeldTrainer {
     this.#lastAt = now
   }
 
-  /** Pauses commands. The next `apply` sends the mode at once. */
+  /** Stops commands to the trainer until `apply` is called in a situation that allows them. The trainer's mode is then sent at once. */
   #rest(reason: string) {
     this.#slot.clear()
     this.#lastRequest = null
-    // Log a reason only once, although this runs each second during a ride.
+    // Log only once why commands have stopped, although this runs each second during a ride.
     if (reason !== this.#restReason) this.log.log(`${reason} ${describe(this.device)}`)
     this.#restReason = reason
   }

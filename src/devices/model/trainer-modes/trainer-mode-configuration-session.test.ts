@@ -101,7 +101,7 @@ test("a trainer that was removed and found again keeps the rider's choice, with 
   rider.useMode(Resistance)
   const again = newTrainer({ supportedTrainerModes: [Resistance] })
   expect(session.getUserConfiguration(again)).toBe(rider)
-  // Ask for the old object's configuration once more, as other code may still hold that object.
+  // Ask for the trainer's settings with its old object, which other code may still hold.
   session.getUserConfiguration(trainer)
   expect({ allowedTrainerModes: rider.allowedTrainerModes, trainerMode: rider.trainerMode }).toEqual({
     allowedTrainerModes: [Resistance],

@@ -18,15 +18,18 @@ export interface DeviceActiveTrainerMode {
 }
 
 /**
- * Combines the workout's trainer mode with the rider's settings for each trainer. The resulting mode of a trainer is
- * available at any time, also right after the trainer was found.
+ * Decides the mode of each trainer from the workout's targets and the rider's settings. The result is available at any
+ * time, also right after the trainer was found.
  */
 export class TrainerModeConfigurationSession {
-  /** The workout's target in watts. Null while the workout sets no targets. */
+  /** The workout's power target in watts. Null while the workout sets no targets. */
   private workoutPower: number | null = null
   isWorkoutInTestMode = false
   readonly #configurations = new Map<string, DeviceTrainerModeConfiguration>()
-  /** Outdated objects of trainers that were found again. Other code may still pass them to this class. */
+  /**
+   * Objects of trainers that were removed and found again, and now have a newer object. Other code may still pass the
+   * old ones to this class.
+   */
   readonly #replaced = new WeakSet<DeviceViewModel>()
 
   constructor(
@@ -56,14 +59,14 @@ export class TrainerModeConfigurationSession {
     return this.isWorkoutInErgMode || this.isWorkoutInTestMode
   }
 
-  /** Called while the workout sets targets, in watts. Trainers for which the rider has chosen another mode stay in it. */
+  /** Sets the workout's power target in watts. Trainers for which the rider has chosen a mode other than ERG stay in it. */
   setWorkoutTrainerModeToErg(power: number) {
     this.workoutPower = power
     this.isWorkoutInTestMode = false
     this.minimumErg.startMonitoring()
   }
 
-  /** Called when the workout sets no targets, so that riders choose the resistance themselves. */
+  /** Called when the workout sets no power targets, so that riders choose the resistance of the trainer themselves. */
   setWorkoutTrainerModeToTestMode() {
     this.clearWorkoutTrainerMode()
     this.isWorkoutInTestMode = true
@@ -76,14 +79,14 @@ export class TrainerModeConfigurationSession {
     this.minimumErg.stopMonitoring()
   }
 
-  /** Returns the rider's settings for a trainer, or null for other devices. */
+  /** Returns the mode settings that the rider has chosen for a trainer, or null for other devices. */
   getUserConfiguration(device: DeviceViewModel): DeviceTrainerModeConfiguration | null {
     if (!device.isTrainer) return null
     const known = this.#configurations.get(device.id)
     if (!known) return this.#configure(device)
     if (known.device !== device && !this.#replaced.has(device)) {
       this.#replaced.add(known.device)
-      // Change the observable in an action, as this method may be called from within a computed value.
+      // Change the list of settings in a MobX action, as this method may be called from within a computed value.
       runInAction(() => (known.device = device))
     }
     return known
@@ -108,7 +111,10 @@ export class TrainerModeConfigurationSession {
     return configuration
   }
 
-  /** Loads the stored choice, then stores each change. Nothing is written before the load, which would overwrite the stored choice. */
+  /**
+   * Loads the trainer mode that the rider chose earlier, then stores each change. Nothing is stored before the load, as
+   * it would overwrite that choice.
+   */
   async #remember(deviceId: string, configuration: DeviceTrainerModeConfiguration) {
     const failed = (what: string) => (error: unknown) => this.log.log(`${what} the trainer mode of ${deviceId} failed:`, error)
     const saved = await this.stored.find(deviceId).catch(failed('Reading'))
@@ -122,7 +128,7 @@ export class TrainerModeConfigurationSession {
       },
       (selection) => {
         newest = selection
-        // Write only the newest selection: a dragged slider changes faster than a busy database writes.
+        // Store only the rider's newest setting, as a dragged slider changes it faster than a busy database can write.
         const write = async () => selection && selection === newest && this.stored.set(deviceId, ...selection)
         lastWrite = lastWrite.then(write).catch(failed('Storing'))
       },

@@ -36,7 +36,7 @@ test('messages about a channel’s state are not parsed as data', () => {
   expect(parseAntDataMessage({ messageId: 0x40, data: [0, 1, 8] })).toBeUndefined()
 })
 
-/** Each entry has the first byte of a page, how it's interpreted, and the page number if it's certain. */
+/** Each entry has the first byte of an ANT+ data page, how the application interprets it, and the page number if it's certain. */
 test.each<[string, sender: number, [byte: number, kind: string, trusted?: number][]]>([
   [
     'a strap with pages',

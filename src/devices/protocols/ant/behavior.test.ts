@@ -21,8 +21,8 @@ interface Abilities {
 }
 
 /**
- * Abilities of devices once they have sent their maker, model and hardware version. For trainers, `power` is what a
- * value of 4095 W is shown as.
+ * What devices can do, which is known once they have sent their maker, model and hardware version. For trainers,
+ * `power` is what a value of 4095 W is shown as.
  */
 test.each<[string, AntDeviceType, about: [maker: number, model: number, hardware?: number] | undefined, Abilities]>([
   ['a trainer that has not sent its maker yet', trainer, undefined, { readySpeed: 25, testResistance: 0.33, power: 4095, modes: 2 }],
@@ -73,7 +73,7 @@ test.each<[string, AntDeviceType, about: [maker: number, model: number, hardware
 test.each<[TrainerModeRequest, string[]]>([
   [{ mode: Erg, targetWatts: 200 }, ['31 ff ff ff ff ff 20 03']],
   [{ mode: Erg, targetWatts: 150.6 }, ['31 ff ff ff ff ff 5a 02']],
-  // Targets above the field's range are limited to its highest value.
+  // Targets that are too high for their field in the message are limited to its highest value.
   [{ mode: Erg, targetWatts: 20_000 }, ['31 ff ff ff ff ff fc ff']],
   [{ mode: Erg, targetWatts: -5 }, ['31 ff ff ff ff ff 00 00']],
   [{ mode: Resistance, scale: 0.333 }, ['30 ff ff ff ff ff ff 42']],
@@ -106,7 +106,7 @@ test('a target that did not reach the trainer is sent again with its next messag
   const isHeard = async (times: number) => {
     hear(page)
     await new Promise(setImmediate)
-    // Count only targets: the trainer also receives requests for its product information.
+    // Count only the targets sent to the trainer: it also receives requests for its maker and model.
     expect(send.mock.calls.filter(([page]) => page[0] === 0x31)).toHaveLength(times)
   }
   await expect(behavior.setTrainerMode({ mode: Erg, targetWatts: 200 })).rejects.toThrow('Out of range')
@@ -158,7 +158,7 @@ test.each<[string, (device: Device) => void, unknown]>([
 test('a trainer’s spin-down succeeds, fails or is refused', async () => {
   const { behavior, hear, sent, clock } = behaving(trainer)
   hear('50 ff ff 01 20 00 01 00')
-  // The trainer reports a calibration that was started at its own button.
+  // The trainer reports a calibration that the rider has started with a button on the trainer.
   hear('02 80 ff ff b9 22 ff ff')
   expect({ isCalibrating: behavior.isCalibrating, isCalibrationReady: behavior.isCalibrationReady }).toEqual({
     isCalibrating: false,

@@ -12,12 +12,12 @@ import { type AntProduct, antProductOf } from './products'
 const { HeartRate, Power, Speed, SpeedCadence, Trainer } = SensorType
 
 const kickr = 32
-/** Highest power in watts. Larger values mean "no power". */
+/** Highest power in watts that a device can report. Larger values mean "no power". */
 const highestPower = 4000
 
 /**
- * Any ANT+ device that the stick receives, from heart rate strap to trainer. Its abilities may change when it has sent
- * its maker and model.
+ * Values of and commands to any ANT+ device, from heart rate strap to trainer. What the device can do may change when
+ * it has sent its maker and model.
  */
 export class AntPlusBehavior implements DeviceBehavior {
   readonly name = 'AntPlusBehavior'
@@ -29,7 +29,7 @@ export class AntPlusBehavior implements DeviceBehavior {
   #zero?: AntZeroCalibration
   #spindown?: AntSpindownCalibration
   #target: readonly number[] = []
-  /** Resolves when the waiting target has been sent. Undefined when none waits. */
+  /** Resolves when the target that waits to be sent to the trainer has been sent. Undefined when none waits. */
   #nextTarget?: Promise<void>
   #lastTarget: Promise<unknown> = Promise.resolve()
   #isTargetLost = false
@@ -156,8 +156,8 @@ export class AntPlusBehavior implements DeviceBehavior {
   }
 
   /**
-   * Sends the mode to a trainer. It accepts only four pages a second, so of several waiting targets only the newest is
-   * sent, and all their calls wait for it.
+   * Sends a mode with its target to a trainer. The trainer accepts only four messages a second, so of several waiting
+   * targets only the newest is sent, and all their calls wait for it.
    */
   async setTrainerMode(request: TrainerModeRequest) {
     const page = this.isTrainer ? trainerModePage(request) : undefined
@@ -187,8 +187,8 @@ export class AntPlusBehavior implements DeviceBehavior {
   }
 
   /**
-   * Sends the newest target again after a failure. While a trainer is out of range, the stick keeps the first target,
-   * refuses all later ones, and sends the old one when the trainer is back.
+   * Sends the newest target again after a failure. While a trainer is out of range, the ANT stick keeps the first
+   * target, refuses all later ones, and sends the old one when the trainer is back.
    */
   #repeatLostTarget() {
     if (!this.#isTargetLost || this.#nextTarget || this.isCalibrating) return

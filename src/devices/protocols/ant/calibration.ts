@@ -16,7 +16,7 @@ const failure = 0xaf
 
 const pageWith = (value: number) => [calibrationPage, value, 0xff, 0xff, 0xff, 0xff, 0xff, 0xff]
 
-/** Calibrates a power meter by measuring its offset without load. */
+/** Calibrates a power meter, which measures its zero offset while there is no load on the pedals. */
 export class AntZeroCalibration extends CalibrationRun implements AntProfile {
   constructor(
     private readonly device: BehaviorDevice,

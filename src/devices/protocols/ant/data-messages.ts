@@ -5,29 +5,29 @@ import { AntMessageId } from './ids'
 
 export interface AntDataMessage {
   readonly channel: number
-  /** The page's first byte as received, including a toggle bit. */
+  /** The first byte of the data page as received. Its highest bit may alternate, and isn't part of the page number then. */
   readonly pageNumber: number
-  /** The sender's device number, if the stick adds it. */
+  /** Number of the device that sent the message, if the ANT stick adds it. */
   readonly deviceNumber?: number
   readonly deviceTypeId?: number
   readonly transmissionTypeId?: number
-  /** The eight bytes of the page, beginning with its number. Bytes added by the stick may follow. */
+  /** The eight bytes of the data page, beginning with its number. Bytes added by the ANT stick may follow. */
   readonly payload: readonly number[]
 }
 
-/** A message whose page number has been interpreted. */
+/** A message from a device, after it was decided whether its first byte is a page number. */
 export interface AntParsedMessage extends AntDataMessage {
   readonly pageReading: AntPageReading
-  /** Number of a page about the device itself. Undefined where the byte may be a measured value. */
+  /** Number of a data page about the device itself, such as its maker. Undefined where the first byte may be a measured value instead. */
   readonly trustedPageNumber?: number
 }
 
 export type AntPageReading = { kind: 'paged' | 'undecided'; page: number } | { kind: 'legacy' | 'noPage'; page?: undefined }
 
-/** Flag after the page: the stick has added the sender's address and nothing else. */
+/** Value of the byte after the data page, which means that the ANT stick has added the sending device's address and nothing else. */
 const hasChannelId = 0x80
 
-/** Parses a message from the stick. Returns undefined if it has no data from a device. */
+/** Parses a message from the ANT stick. Returns undefined if it has no data from a device. */
 export function parseAntDataMessage({ messageId, data }: AntMessage): AntDataMessage | undefined {
   const channel = data[0]!
   switch (messageId) {
@@ -56,15 +56,18 @@ export function parseAntDataMessage({ messageId, data }: AntMessage): AntDataMes
   }
 }
 
-/** True when the page may hold measured values. */
+/** True when a data page may hold measured values, not only facts about the device. */
 export const isMainDataPage = (reading: AntPageReading | undefined): boolean => reading?.page === undefined || reading.page < 64
 
-/** A sender that hasn't toggled its highest bit within this many messages uses the old format without pages. */
+/**
+ * If the highest bit of a device's first byte stays the same for this many messages, the device uses the old format
+ * without page numbers.
+ */
 const messagesUntilLegacy = 8
 
 /**
- * Interprets the first byte of a page. The first sensors of some types had no page numbers: this byte is a measured
- * value. Later ones toggle its highest bit every few messages to show that the other bits are a page number.
+ * Interprets the first byte of a data page. The first sensors of some types had no page numbers: this byte is a
+ * measured value. Later ones change its highest bit every few messages to show that the other bits are a page number.
  */
 export class AntPageToggleReader {
   #kind: 'undecided' | 'paged' | 'legacy' = 'undecided'
@@ -84,13 +87,13 @@ export class AntPageToggleReader {
   }
 }
 
-/** Parses the messages of one device. Some devices send as several types of sensor in turn, each with its own page format. */
+/** Parses the messages of one ANT+ device. Some devices send as several types of sensor in turn, each with its own format of data pages. */
 export class AntChannelPages {
   readonly #readers = new Map<string, AntPageToggleReader>()
 
   constructor(private readonly pairedDeviceTypeId: number) {}
 
-  /** Forgets the page formats, as another device may use the same number now. */
+  /** Forgets which page formats the device uses, as another device may have the same number now. */
   reset() {
     this.#readers.clear()
   }

@@ -3,9 +3,9 @@ import { SensorType } from '../../../enums/devices'
 
 interface DeviceTypeDefinition {
   readonly sensorType: SensorType
-  /** Time between two messages in units of 1/32768 s. */
+  /** Time between two messages of the device, in units of 1/32768 s. */
   readonly period: number
-  /** Format of the page number, see `AntPageToggleReader`. */
+  /** How the device's data pages are numbered, see `AntPageToggleReader`. */
   readonly pages: 'raw' | 'toggleMasked' | 'noPage'
 }
 

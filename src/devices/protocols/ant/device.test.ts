@@ -15,14 +15,14 @@ const rounded = (value: number | undefined) => (value === undefined ? undefined 
 
 type Values = { power?: number; cadence?: number; speed?: number; heartRate?: number; batteryLevel?: number }
 
-/** Each entry has the milliseconds since the previous page, a page, and all values that the device shows after it. */
+/** Each entry has the milliseconds since the previous data page, a page, and all values that the device shows after it. */
 test.each<[string, AntDeviceType, [after: number, page: string, Values][]]>([
   [
     'a strap',
     strap,
     [
       [0, '84 ff ff ff 00 04 0a 48', { heartRate: 72 }],
-      // A repeated page for the same heartbeat.
+      // The strap sends a second data page for the same heartbeat.
       [250, '04 ff ff ff 00 04 0a 50', { heartRate: 72 }],
       [250, '07 50 ff ff 00 08 0b 00', { heartRate: 72, batteryLevel: 0.8 }],
       [250, '07 ff ff ff 00 08 0c 49', { heartRate: 73, batteryLevel: 0.8 }],
@@ -33,14 +33,14 @@ test.each<[string, AntDeviceType, [after: number, page: string, Values][]]>([
     cadenceSensor,
     [
       [0, '00 ff ff ff e8 fd 64 00', {}],
-      // The time counter has wrapped around: two revolutions in 1036/1024 s.
+      // The sensor's time counter has wrapped around to 0: there were two revolutions in 1036/1024 s.
       [1000, '80 ff ff ff f4 01 66 00', { cadence: 119 }],
       [3000, '84 ff 00 23 f4 01 66 00', { cadence: 119, batteryLevel: 0.75 }],
       [1000, '80 ff ff ff f4 01 66 00', { cadence: 0, batteryLevel: 0.75 }],
-      // The first revolution after a stop includes the pause, so it isn't used.
+      // The time of the first revolution after a stop includes the pause, so no cadence is computed from it.
       [1000, '80 ff ff ff f4 15 67 00', { cadence: 0, batteryLevel: 0.75 }],
       [667, '80 ff ff ff 9f 18 68 00', { cadence: 90, batteryLevel: 0.75 }],
-      // After such a long pause the time counter may have wrapped around several times.
+      // After such a long pause the sensor's time counter may have wrapped around several times, so the cadence is unknown.
       [63_001, '80 ff ff ff 00 02 69 00', { batteryLevel: 0.75 }],
       [683, '80 ff ff ff ab 04 6a 00', { cadence: 90, batteryLevel: 0.75 }],
     ],
@@ -67,7 +67,7 @@ test.each<[string, AntDeviceType, [after: number, page: string, Values][]]>([
     [
       [0, '10 01 ff 5a fa 00 fa 00', { power: 250, cadence: 90 }],
       [1000, '10 02 ff ff fa 00 d0 07', { power: 250, cadence: 90 }],
-      // The stopped power meter repeats its last measurement.
+      // The rider has stopped. The power meter repeats its last measurement, but 0 W is shown.
       [3000, '10 02 ff 5a fa 00 fa 00', { power: 0, cadence: 0 }],
       [250, '52 ff ff ff ff ff ff 3c', { power: 0, cadence: 0, batteryLevel: 0.5 }],
     ],

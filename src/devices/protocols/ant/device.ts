@@ -19,10 +19,10 @@ import { AntCrankTorqueFrequencyProfile, AntCrankTorqueProfile, AntPowerOnlyProf
 import type { AntIdentity, AntProfile } from './profiles/profile'
 import { AntRevolutionsProfile, AntSpeedCadenceProfile } from './profiles/revolutions'
 
-/** The part of a channel's connection that its device uses. */
+/** What an ANT+ device needs of its connection. */
 export type AntLink = Pick<ANTConnection, 'channelConfig' | 'state' | 'connect' | 'disconnect' | 'forget' | 'send'>
 
-/** Time in milliseconds without any message after which a device counts as lost. Devices send four messages a second. */
+/** Time in milliseconds without any message after which a device counts as out of range. Devices send four messages a second. */
 const lostAfterMs = 15_000
 
 const { Cadence, HeartRate, Power, Speed, SpeedCadence, Trainer } = SensorType
@@ -39,7 +39,7 @@ const displayNames: Partial<Record<SensorType, string>> = {
 /** Circumference of a road bike's wheel in millimetres, used until the rider's own is known. */
 const usualWheelCircumference = 2096
 
-/** A device that the ANT stick receives. It reads all types of pages, as some devices send as several types of sensor. */
+/** An ANT+ device that the ANT stick receives. It reads the data pages of all types of sensors, as some devices send as several types. */
 export class DesktopANTDevice implements AntDevice {
   readonly sensorType: SensorType
   protected readonly channelPages: AntChannelPages
@@ -52,10 +52,10 @@ export class DesktopANTDevice implements AntDevice {
   readonly #speedCadence: AntSpeedCadenceProfile
   readonly #crankTorqueFrequency: AntCrankTorqueFrequencyProfile
   readonly #wheelTorque: AntWheelTorqueProfile
-  /** Sources of power and cadence. The first one with a value is used. */
+  /** Types of data pages that contain power and cadence. The first one with a value is used. */
   readonly #power: readonly { readonly power: number | undefined; readonly cadence: number | undefined }[]
   readonly #profiles: readonly AntProfile[]
-  /** Additional receivers of the device's pages, such as calibrations. */
+  /** Other objects that read the device's data pages, such as running calibrations. */
   readonly #listeners = new Set<AntProfile>()
   private rider: UserConfiguration | null = null
 
@@ -89,7 +89,7 @@ export class DesktopANTDevice implements AntDevice {
       this.#speedCadence,
       this.#crankTorqueFrequency,
       crankTorque,
-      // Skip these pages on trainers, which send the same values in pages of their own.
+      // On trainers, ignore the data pages of power meters, as trainers send the same values in pages of their own.
       ...(this.sensorType === Power ? [powerOnly, this.#wheelTorque] : []),
     ]
     makeObservable<DesktopANTDevice, 'rider'>(this, {
@@ -165,7 +165,7 @@ export class DesktopANTDevice implements AntDevice {
     return this.#commonPages.batteryLevel ?? this.#cadence.batteryLevel ?? this.#speed.batteryLevel
   }
 
-  /** Zero offset from the last calibration, which some power meters need to compute their power. */
+  /** Zero offset from the last calibration (the measurement without load), which some power meters need to compute their power. */
   get offset(): number | undefined {
     return this.#crankTorqueFrequency.offset
   }
@@ -178,7 +178,7 @@ export class DesktopANTDevice implements AntDevice {
     runInAction(() => (this.rider = rider))
   }
 
-  /** Adds a receiver for the device's pages. Returns a function that removes it. */
+  /** Passes the device's data pages to the given object, too. Returns a function that ends this. */
   listen(listener: AntProfile): () => void {
     this.#listeners.add(listener)
     return () => void this.#listeners.delete(listener)
@@ -195,7 +195,7 @@ export class DesktopANTDevice implements AntDevice {
     this.log.log('ANT+ device disconnected', this.deviceNumber, this.connection.channelConfig.deviceTypeId)
   }
 
-  /** Called with each message that has this device's number. */
+  /** Called with each received message that has this device's number. */
   onANTMessageReceived(received: AntMessage) {
     this.#presence.see()
     const message = this.channelPages.unpack(received)

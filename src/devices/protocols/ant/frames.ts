@@ -2,7 +2,7 @@ import { FrameReader } from '../frame-reader'
 import type { AntMessage } from './channel-messages'
 import { AntMessageId } from './ids'
 
-// Messages to and from a stick are sent in frames: sync byte, length, id, data and a checksum.
+// Messages to and from an ANT stick are sent in frames: a start byte, length, id, data and a checksum.
 
 const sync = AntMessageId.MESSAGE_TX_SYNC
 
@@ -11,7 +11,7 @@ export function encodeAntFrame({ messageId, data }: AntMessage): Uint8Array {
   return Uint8Array.from([...frame, frame.reduce((sum, byte) => sum ^ byte)])
 }
 
-/** Returns the message of a whole frame. The checksum isn't verified, as USB has its own. */
+/** Returns the message in a complete frame from the ANT stick. The checksum isn't verified, as USB has its own. */
 export const decodeAntFrame = (frame: ArrayLike<number>): AntMessage => ({
   messageId: frame[2]!,
   data: Array.from(frame).slice(3, -1),

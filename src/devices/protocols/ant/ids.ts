@@ -66,7 +66,7 @@ export enum AntMessageId {
   SET_USB_INFO_0xC7 = 0xc7,
 }
 
-/** Responses of the stick to commands, and events of a channel. */
+/** Responses of the ANT stick to commands, and events of one of its channels. */
 export enum AntResponseEventCode {
   NO_EVENT_0x00 = 0x00,
   EVENT_RX_SEARCH_TIMEOUT_0x01 = 0x01,
@@ -107,12 +107,12 @@ export enum AntResponseEventCode {
 
 export enum AntChannelType {
   BASE_Slave_Receive_0x00 = 0x00,
-  /** For a channel that searches in the background while other channels are open. */
+  /** Type of an ANT channel that searches in the background while other channels are open. */
   ADV_TxRx_Only_or_RxAlwaysWildCard_0x40 = 0x40,
 }
 
 /** Radio frequency in MHz above 2400. */
 export const antPlusFrequency = 57
 
-/** Formats a number for the log, such as "OPEN_CHANNEL_0x4B (hex 4b)". */
+/** Formats a number of the ANT protocol for the log, such as "OPEN_CHANNEL_0x4B (hex 4b)". */
 export const nameOfAntNumber = (names: Record<number, string>, value: number): string => `${names[value]} (hex ${value.toString(16)})`

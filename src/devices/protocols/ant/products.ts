@@ -1,18 +1,18 @@
 import { SensorType } from '../../../enums/devices'
 import type { AntIdentity } from './profiles/profile'
 
-// Abilities of ANT+ devices that their pages don't show, looked up by maker, model and hardware version.
+// What ANT+ devices can do, as far as they don't report it themselves. Looked up by maker, model and hardware version.
 
 export interface AntProduct {
-  /** True when the device sends 4095 W for "no power". */
+  /** True when the device sends 4095 W to say that it measures no power. */
   readonly sendsNoPowerAsMaximum: boolean
   readonly supportsCadence: boolean
   readonly supportsSpindownCalibration: boolean
   readonly supportsZeroCalibration: boolean
   readonly supportsAutoCalibration: boolean
-  /** Speed in km/h at which the rider stops pedalling for a spin-down. Undefined where the trainer reports it. */
+  /** Speed in km/h at which the rider stops pedalling to calibrate the trainer. Undefined where the trainer reports it. */
   readonly spindownReadySpeed?: number
-  /** Resistance from 0 to 1 for tests of the trainer. */
+  /** Resistance, from 0 to 1, that the trainer is set to during fitness tests. */
   readonly testResistance?: number
 }
 
@@ -29,7 +29,7 @@ const nothing: AntProduct = {
 const elite = 86
 
 const tacxModels: Partial<Record<number, readonly [testResistance: number, supportsSpindown: boolean]>> = {
-  // The models are Vortex, Bushido, Neo, Neo 2 and Flux.
+  // The trainer models below are Vortex, Bushido, Neo, Neo 2 and Flux.
   2180: [0.6, true],
   2780: [0.15, true],
   2800: [0.15, false],
@@ -37,7 +37,7 @@ const tacxModels: Partial<Record<number, readonly [testResistance: number, suppo
   2900: [0.2, true],
 }
 
-/** Abilities of trainers, by ANT+ manufacturer id. */
+/** What trainers can do, by the maker's ANT+ id. */
 const trainers: Partial<Record<number, (identity: AntIdentity) => Part>> = {
   [elite]: ({ modelNumber }) => ({
     sendsNoPowerAsMaximum: true,

@@ -8,7 +8,7 @@ import { toHexString } from '../bytes'
 import { AntPlusBehavior } from './behavior'
 import { DesktopANTDevice } from './device'
 
-/** Creates an ANT+ device for tests. `hear` passes a page to it, and `sent` holds the pages sent to it. */
+/** Creates an ANT+ device for tests. `hear` lets it receive a data page, and `sent` holds the pages that the application has sent to it. */
 export function hearing(deviceTypeId: AntDeviceType) {
   const clock = new TestClock()
   const sent: string[] = []
@@ -30,7 +30,7 @@ export function hearing(deviceTypeId: AntDeviceType) {
   return { clock, device, hear, log, sent }
 }
 
-/** The same device together with its behaviour. */
+/** Creates the same ANT+ device for tests, together with the `DeviceBehavior` that reads its values and sends commands. */
 export function behaving(deviceTypeId: AntDeviceType) {
   const heard = hearing(deviceTypeId)
   const state = observable({ isConnected: true })

@@ -11,9 +11,12 @@ import type { DecodedRecord } from '../gatt/layout'
 import { GattCharacteristicDefinitions, GattServiceDefinitions } from '../gatt/tables'
 import { type TrainerTimeLeads, trainerTimeLeadsForName } from '../trainer-leads'
 
-/** Creates the behaviour for a peripheral, if its advertisement shows that it's of this type. */
+/**
+ * Decides whether a Bluetooth device is of one type, such as a power meter, and creates the `DeviceBehavior` that
+ * implements its protocol.
+ */
 export interface BehaviorFactory {
-  /** True while more advertisements are needed to decide whether the peripheral is of this type. */
+  /** True while the device must advertise more data before its type can be decided. */
   needsMoreInfo(peripheral: BlePeripheral): boolean
   create(peripheral: BlePeripheral, loggers: Pick<TaggedLoggerFactory, 'makeTaggedLogger'>): DeviceBehavior | undefined
 }
@@ -21,7 +24,10 @@ export interface BehaviorFactory {
 export const advertises = ({ supportedServices }: BlePeripheral, ...services: readonly ServiceKey[]): boolean =>
   services.every((service) => supportedServices.includes(GattServiceDefinitions[service].uuid))
 
-/** Creates a factory for behaviours that decide by the data received so far. The logger's tag becomes the behaviour's name. */
+/**
+ * Returns a factory for one type of device. `isOne` decides by the data received so far whether a device is of this
+ * type. `name` also marks the lines in the log.
+ */
 export const behaviorFactory = (
   name: string,
   Behavior: new (logger: TaggedLogger) => DeviceBehavior,
@@ -32,7 +38,7 @@ export const behaviorFactory = (
 })
 
 const batteryEveryMs = 300_000
-/** Delay in milliseconds before logging the device information, as its strings arrive one by one. */
+/** Delay in milliseconds before maker, model and versions of a device are logged, as they arrive one by one. */
 const identityAfterMs = 5000
 
 export type ServiceKey = keyof typeof GattServiceDefinitions
@@ -43,7 +49,7 @@ const recordIn = (characteristic: BleCharacteristic | undefined): DecodedRecord 
   return value && typeof value === 'object' && !(value instanceof Uint8Array) ? value : undefined
 }
 
-/** Returns the fields of a notification if it's from this characteristic, else undefined. */
+/** Returns the decoded fields of a received value if it's from the given characteristic, else undefined. */
 export const recordOf = (sent: BleCharacteristic, service: ServiceKey, characteristic: CharacteristicKey): DecodedRecord | undefined =>
   isCharacteristic(sent, service, characteristic) ? recordIn(sent) : undefined
 
@@ -52,11 +58,11 @@ export const isCharacteristic = ({ uuid, serviceUuid }: BleCharacteristic, servi
 
 const identity = ['firmwareRevision', 'hardwareRevision', 'manufacturerName', 'modelNumber', 'deviceName'] as const
 
-/** Formats the device information for the log. */
+/** Formats a device's maker, model and versions for the log. */
 export const formatDeviceInformation = (told: { readonly [field in 'name' | (typeof identity)[number]]?: string }) =>
   `deviceInformation: name:${told.name ?? 'unknown'},  ${identity.map((field) => `${field}: ${told[field] ?? 'unknown'}`).join(', ')}`
 
-/** Base of all Bluetooth behaviours. Provides device information and battery level, which most peripherals have. */
+/** Base class for the protocols of all Bluetooth devices. Provides maker, model and battery level, which most devices send. */
 export abstract class DeviceInformationBehavior implements DeviceBehavior {
   device: BehaviorDevice | null = null
   protected readonly disposers = new DisposerBag()
@@ -71,7 +77,7 @@ export abstract class DeviceInformationBehavior implements DeviceBehavior {
     return this.logger.tag
   }
 
-  /** Starts the behaviour for a device. Subclasses that override this method must call it. */
+  /** Starts reading the device's values. Subclasses that override this method must call it. */
   init(device: BehaviorDevice) {
     runInAction(() => (this.device = device))
     let cancelLine = () => {}
@@ -110,7 +116,7 @@ export abstract class DeviceInformationBehavior implements DeviceBehavior {
     return level === undefined ? undefined : level / 100
   }
 
-  /** Position of the sensor on the bike, as a number of the Bluetooth standard. */
+  /** Where the sensor is on the bike, as a number that the Bluetooth standard defines. */
   get sensorLocation(): number | undefined {
     return this.characteristic('CyclingPower', 'SensorLocation')?.raw?.[0]
   }
@@ -143,13 +149,13 @@ export abstract class DeviceInformationBehavior implements DeviceBehavior {
     return this.device?.ble?.services.get(uuid)?.characteristics.get(GattCharacteristicDefinitions[characteristic].uuid)
   }
 
-  /** Returns the latest value of a characteristic whose fields are known. */
+  /** Returns the latest value of one of the device's characteristics, decoded to named fields. */
   protected record(service: ServiceKey, characteristic: CharacteristicKey): DecodedRecord | undefined {
     return recordIn(this.characteristic(service, characteristic))
   }
 
   /**
-   * Writes to a control point, and rejects when the device hasn't accepted it. Failures are also logged, as some
+   * Sends a command to the device, and rejects when the device hasn't accepted it. Failures are also logged, as some
    * callers don't wait for the result.
    */
   protected async write(service: ServiceKey, characteristic: CharacteristicKey, bytes: readonly number[]) {

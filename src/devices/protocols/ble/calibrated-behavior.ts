@@ -2,7 +2,7 @@ import type { BehaviorDevice } from '../behavior'
 import { CalibrationRun } from '../calibration-run'
 import { DeviceInformationBehavior } from './behavior'
 
-/** Base of trainers and power meters, most of which can be calibrated. */
+/** Base class for the protocols of trainers and power meters, most of which can be calibrated. */
 export abstract class CalibratedBehavior extends DeviceInformationBehavior {
   protected readonly calibration: CalibrationRun = new CalibrationRun()
 

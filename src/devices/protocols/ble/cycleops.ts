@@ -70,17 +70,17 @@ enum Status {
   TestFail = 6,
 }
 
-/** First four bytes of the notifications, read as one number. */
+/** Steps of a calibration that the trainer reports: the first four bytes of its messages, read as one number. */
 const warmUpStatus = 0x10000001
 const warmUpFinished = 0x10050001
 const rollDownResult = 0x10090001
 
 const messageLength = 10
-/** Base value that the trainer counts slope levels from. */
+/** A fixed number that the trainer expects in each command for a slope, before the slope itself. */
 const slopeBase = 6000
-/** Pause in milliseconds that the trainer needs between two modes. */
+/** Pause in milliseconds that the trainer needs between two changes of its mode. */
 const pauseMs = 2000
-/** Longest duration of a spin-down in milliseconds. Some trainers send nothing before its result. */
+/** Longest duration of a calibration in milliseconds. Some trainers send nothing before its result. */
 const rollDownWithinMs = 300_000
 
 const message = (mode: Mode, ...parameters: readonly number[]) => {
@@ -104,7 +104,10 @@ class CycleOpsController {
       await this.write(message(Mode.ManualSlope, ...toLittleEndianBytes(slopeBase, 2), ...toLittleEndianBytes(10 * command.Level, 2)))
   }
 
-  /** Starts a calibration. When it ends, for whatever reason, the trainer leaves its test mode. */
+  /**
+   * Starts a calibration of the trainer, which needs a special mode. The trainer leaves it when the calibration ends,
+   * for whatever reason.
+   */
   async startCalibration(device: BehaviorDevice, needsWarmUp: boolean) {
     const { calibration } = this
     if (calibration.isUnderway) return
@@ -139,7 +142,10 @@ class CycleOpsController {
     }
   }
 
-  /** Sends a mode without waiting. If the trainer doesn't accept it, it sends nothing more, and the calibration times out. */
+  /**
+   * Sets the trainer's mode during a calibration without waiting for the result. A trainer that doesn't accept it sends
+   * nothing more, and the calibration times out.
+   */
   #enter(mode: Mode) {
     this.#mode = mode
     this.write(message(mode)).catch(() => {})

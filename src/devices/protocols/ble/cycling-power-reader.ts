@@ -5,7 +5,10 @@ import type { DecodedRecord } from '../gatt/layout'
 import { recordOf } from './behavior'
 import { CalibratedBehavior } from './calibrated-behavior'
 
-/** Base of power meters and trainers that measure with the standard cycling power service. Subclasses add the protocol for commands. */
+/**
+ * Base class for power meters and trainers that send measurements with the standard Bluetooth service for cycling
+ * power. Subclasses add the commands.
+ */
 export abstract class CyclingPowerReader extends CalibratedBehavior {
   cyclingPowerMeasurement: DecodedRecord | null = null
   readonly supportsPower = true
@@ -42,7 +45,7 @@ export abstract class CyclingPowerReader extends CalibratedBehavior {
     if (measurement) this.setCyclingPowerMeasurement(measurement)
   }
 
-  /** Stores a measurement. If it was cut off before the power field, the last power stays. */
+  /** Stores a received measurement. If the message was cut off before the power field, the last power stays. */
   setCyclingPowerMeasurement(value: DecodedRecord) {
     const instantaneousPower = value.instantaneousPower ?? this.cyclingPowerMeasurement?.instantaneousPower
     this.cyclingPowerMeasurement = { ...value, instantaneousPower }

@@ -5,7 +5,10 @@ import { type TrainerModeCommand, type TrainerModeRequest, trainerModeCommand } 
 import type { CharacteristicKey, ServiceKey } from './behavior'
 import { CyclingPowerReader } from './cycling-power-reader'
 
-/** Base of trainers that measure with the standard cycling power service and accept commands in their maker's protocol. */
+/**
+ * Base class for trainers that send measurements with the standard Bluetooth service for cycling power, and accept
+ * commands in their maker's protocol.
+ */
 export abstract class CyclingPowerTrainer extends CyclingPowerReader {
   readonly sensorType = SensorType.Trainer
   readonly isTrainer = true
@@ -14,7 +17,7 @@ export abstract class CyclingPowerTrainer extends CyclingPowerReader {
   readonly trainerTimeOffset: number | undefined = 1
   abstract readonly supportedTrainerModes: readonly TrainerMode[]
   protected abstract readonly controlPoint: readonly [ServiceKey, CharacteristicKey]
-  /** Name of the control point in log lines. */
+  /** Name, in log lines, of the Bluetooth characteristic that accepts the trainer's commands. */
   protected readonly controlPointLabel: string = 'Control point'
 
   get trainerUpTimeOffset(): number | undefined {
@@ -40,5 +43,8 @@ export abstract class CyclingPowerTrainer extends CyclingPowerReader {
   protected readonly send = (bytes: readonly number[]) => this.write(...this.controlPoint, bytes)
 }
 
-/** Encodes watts in two bytes. Negative watts, which power match can produce, become 0, as they would arrive as full power. */
+/**
+ * Converts a target in watts to two bytes. Negative ones, which can result from matching the trainer to a power meter,
+ * become 0, as the trainer would read them as full power.
+ */
 export const wattsToBytes = (watts: number): number[] => toLittleEndianBytes(Math.max(0, watts), 2)

@@ -8,16 +8,16 @@ import { CyclingPowerReader } from './cycling-power-reader'
 
 const opCode = { startOffsetCompensation: 0x0c, response: 0x20 }
 const success = 1
-/** Sensor location "other" of the Bluetooth standard. */
+/** Number that the Bluetooth standard uses when a sensor's location on the bike is "other". */
 const otherLocation = 0
 
-/** A power meter with the standard cycling power service. */
+/** A power meter with the standard Bluetooth service for cycling power. */
 export class CyclingPowerBLEBehavior extends CyclingPowerReader {
   readonly sensorType = SensorType.Power
   readonly supportsCadence = true
   readonly requiresWheelCircumference = true
 
-  /** Doesn't call `super.init`, which would read device information: a power meter shouldn't get requests while it measures. */
+  /** Doesn't call `super.init`, which would ask for maker and model: a power meter shouldn't get requests while it measures. */
   override init(device: BehaviorDevice) {
     runInAction(() => (this.device = device))
     this.disposers.add(() => this.calibration.cancel())
@@ -67,7 +67,7 @@ export class CyclingPowerBLEBehavior extends CyclingPowerReader {
     return this.device?.ble?.advertisingName === 'Misuro B+'
   }
 
-  /** True for meters that measure only one leg, so that their power has to be doubled. */
+  /** True for power meters that measure only one leg, so that their power has to be doubled. */
   get #measuresOneLeg() {
     const name = this.device?.ble?.advertisingName?.toLowerCase() ?? ''
     if (name.startsWith('assioma')) return this.sensorLocation !== otherLocation

@@ -28,7 +28,7 @@ test.each([
   expect(device.written).toEqual([bytes])
 })
 
-/** Each entry has a model, the counted turns of its wheel or roller in three seconds, and the speed in km/h. */
+/** Each entry has a trainer model, how often its wheel or roller turns in three seconds, and the speed in km/h that is shown. */
 test.each([
   ['DR', 10, 25.2],
   ['TM', 176, 25.2],
@@ -49,7 +49,7 @@ test.each([
 ])('%s combines the power of one service with the cadence of another', (name, Behavior, speed) => {
   const { device, behavior } = connect(name, Behavior)
   device.send(behavior, 'CyclingPowerMeasurement', '00 00 fa 00')
-  // 10 turns of the wheel take 3 s, 3 turns of the crank take 2 s.
+  // The message reports that 10 turns of the wheel take 3 s, and 3 turns of the crank take 2 s.
   device.send(behavior, 'CscMeasurement', '03 0a 00 00 00 00 0c 03 00 00 08')
   expect(behavior).toMatchObject({ power: 250, cadence: 90 })
   expect(behavior.speed && Number(behavior.speed.toFixed(1))).toBe(speed)

@@ -6,7 +6,7 @@ import { CyclingPowerTrainer, wattsToBytes } from './cycling-power-trainer'
 import { CscSpeedCadenceModel } from './speed-cadence'
 import { WattbikeBLEBehavior } from './wattbike'
 
-/** Roller turns for each turn of the wheel, by the names of trainers that count the roller. */
+/** How often the trainer's roller turns for each turn of the wheel. Only for trainers that count turns of the roller, by their names. */
 const rollerTurns = new Map([
   ['TM', 17.6],
   ['RX', 25.34],
@@ -46,7 +46,7 @@ export class EliteBLEBehavior extends CyclingPowerTrainer {
   }
 }
 
-/** A trainer whose brake follows the speed and accepts no commands, so it's handled as a power meter. */
+/** A trainer whose resistance depends only on the speed. It accepts no commands, so it's handled as a power meter. */
 export class EliteKuraBLEBehavior extends WattbikeBLEBehavior {
   protected override readonly turns = 3.43
 }

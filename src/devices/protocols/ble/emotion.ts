@@ -1,7 +1,10 @@
 import { advertises, behaviorFactory } from './behavior'
 import { WahooControlledTrainer } from './wahoo-controller'
 
-/** Rollers with a resistance unit, which can't measure cadence. They receive each target exactly when its interval begins. */
+/**
+ * Free rollers for the bike with a resistance unit, which can't measure cadence. They receive each target exactly when
+ * its interval of the workout begins.
+ */
 export class EmotionBLEBehavior extends WahooControlledTrainer {
   override readonly supportsCadence = false
   override readonly requiresWheelCircumference = false

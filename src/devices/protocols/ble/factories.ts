@@ -15,7 +15,10 @@ import { speedCadenceBehaviorFactory } from './speed-cadence'
 import { tacxBehaviorFactory } from './tacx'
 import { wattbikeBehaviorFactory } from './wattbike'
 
-/** Factories of all behaviours. A device may match several; the first behaviour provides the values, so trainers come before sensors. */
+/**
+ * The supported types of Bluetooth devices. A device may be of several types; the first one provides the measured
+ * values, so trainers come before sensors.
+ */
 const factories: readonly BehaviorFactory[] = [
   wahooKickrBehaviorFactory,
   fitnessMachineBehaviorFactory,
@@ -32,10 +35,13 @@ const factories: readonly BehaviorFactory[] = [
   smartControlBehaviorFactory,
 ]
 
-/** After this many advertisements a device has advertised all its services. */
+/** After a device has advertised itself this many times, all its services are known. */
 const enoughAdvertisements = 10
 
-/** Creates the behaviours of a peripheral. Returns none while its advertisements don't suffice: call again with the next one. */
+/**
+ * Creates an object for each protocol that a Bluetooth device supports. Returns none while the device hasn't advertised
+ * enough data: call again when it advertises the next time.
+ */
 export function behaviorsFor(peripheral: BlePeripheral, loggers: Parameters<BehaviorFactory['create']>[1]): DeviceBehavior[] {
   const behaviors: DeviceBehavior[] = []
   for (const factory of factories) {

@@ -32,7 +32,7 @@ function connect() {
     behavior,
     says: (what: keyof typeof characteristics, bytes: string) => device.send(behavior, characteristics[what], bytes),
     steer: (request: TrainerModeRequest) => behavior.setTrainerMode!(request),
-    /** Lets the time pass and returns what was written meanwhile. */
+    /** Lets the time pass and returns the bytes that the application has sent to the trainer meanwhile. */
     pass(milliseconds: number) {
       device.clock.pass(milliseconds)
       return device.takeWritten()
@@ -60,7 +60,7 @@ test('a trainer shows its measurements, and keeps those that a message omits', (
   const { behavior, says } = connect()
   // 25.5 km/h, 90.5 rpm, 250 W.
   says('data', '44 00 f6 09 b5 00 fa 00')
-  // A heart rate of 120 bpm and no other values.
+  // The trainer sends a heart rate of 120 bpm and no other values.
   says('data', '01 02 78')
   expect(behavior).toMatchObject({ speed: 25.5, cadence: 90.5, power: 250, heartRate: 120, supportsHeartRate: true })
 })
@@ -79,7 +79,7 @@ test.each<[string | null, SensorType, TrainerMode[], boolean]>([
   },
 )
 
-/** Each entry has a request, the trainer's ranges of power and resistance, and the bytes written. */
+/** Each entry has a requested mode and target, the trainer's ranges of power and resistance, and the bytes sent to the trainer. */
 test.each<[TrainerModeRequest, string | null, string | null, string]>([
   [erg(250), null, null, '05 fa 00'],
   [erg(5000), null, null, '05 88 13'],
@@ -119,7 +119,7 @@ test('while a trainer refuses control, the newest target waits, and is written w
   expect(device.takeWritten()).toEqual(['05 c8 00'])
   expect(pass(60_000)).toEqual([])
 
-  // Without a waiting target, control is requested only once.
+  // While no target waits to be sent, the application requests control of the trainer only once.
   says('status', controlLost)
   expect(pass(60_000)).toEqual([askForControl])
 })
@@ -137,7 +137,7 @@ test('disconnecting ends control and drops the target that waits for it', async 
   expect(device.takeWritten()).toEqual([])
 })
 
-/** Each entry has the trainer's answer, the speed to reach, the final status and the result. */
+/** Each entry has the trainer's answer to a request for a calibration, the speed to reach, the final status and the result. */
 test.each([
   ['80 13 01 b0 04 b8 0b', 30, '14 02 d0 07', { successful: true, data: { timestamp: 1_002_000, time: 2 } }],
   ['80 13 01 d0 07 b8 0b', 20, '14 03', { successful: false }],

@@ -18,9 +18,12 @@ import { CalibratedBehavior } from './calibrated-behavior'
 const { OpCode, SpinDownControl } = FtmsControlPointCodes
 const { SpinDownStatus } = FtmsStatusCodes
 const askForControlEveryMs = 2000
-/** Maximum resistance of trainers that don't report their range: they expect percent. */
+/** Highest resistance value for trainers that don't report their range: they expect percent. */
 const usualMaximumResistance = 100
-/** Speed in km/h. A spin-down that starts at this speed or below would measure nothing. */
+/**
+ * Speed in km/h that the rider must exceed before the wheel rolls to a stop for a calibration. At a lower speed nothing
+ * would be measured.
+ */
 const tooSlowForSpindown = 16
 
 interface Caller {
@@ -29,8 +32,8 @@ interface Caller {
 }
 
 /**
- * A trainer with the standard fitness machine service. It accepts commands from one application at a time, which must
- * request control first.
+ * A trainer with the standard Bluetooth service for fitness machines. It accepts commands from one application at a
+ * time, which must request control first.
  */
 export class FitnessMachineBLEBehavior extends CalibratedBehavior {
   readonly supportsPower = true
@@ -45,7 +48,7 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
   heartRate: number | null = null
   spindownCalibrationReadySpeed = defaultSpindownReadySpeed
   #hasControl = false
-  /** The newest target, which waits for control of the trainer, and the callers that wait for its result. */
+  /** The newest target, which is sent once the trainer has given control to the application, and the callers that wait for its result. */
   #waiting: { request: TrainerModeRequest; callers: Caller[] } | null = null
   #lastRequest: TrainerModeRequest | null = null
   #cancelAsking: (() => void) | null = null
@@ -65,7 +68,8 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
   override init(device: BehaviorDevice) {
     super.init(device)
     const follow = (read: () => DecodedRecord | undefined, take: (record: DecodedRecord) => void) =>
-      // React only to new values. Older ones may be from an earlier connection, to which the trainer gave control.
+      // React only to new messages of the trainer. Older ones may be from an earlier connection, in which the application had control of
+      // the trainer.
       reaction(read, (record) => record && take(record))
     this.disposers.add(
       follow(
@@ -97,7 +101,7 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
     return this.supportedTrainerModes.length > 0
   }
 
-  /** Trainer modes that the device supports. Until it has sent its features, it counts as supporting ERG and resistance. */
+  /** Modes that the trainer supports. Until it has reported them, it counts as supporting ERG (fixed power) and resistance. */
   get supportedTrainerModes(): readonly TrainerMode[] {
     const { powerTargetSettingSupported: power = true, resistanceTargetSettingSupported: resistance = true } = this.#features ?? {}
     return [...(power ? [TrainerMode.Erg] : []), ...(resistance ? [TrainerMode.Resistance] : [])]
@@ -123,10 +127,13 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
     return this.calibration.result
   }
 
-  /** Sends a target. Without control it waits until the trainer grants it, and a newer target replaces it. */
+  /**
+   * Sends a target to the trainer. If the application has no control of the trainer, the target waits for it, and a
+   * newer one replaces it.
+   */
   async setTrainerMode(request: TrainerModeRequest) {
     this.logger.log(`Setting trainer mode. haveControl: ${this.#hasControl}, trainerMode: ${JSON.stringify(request)}`)
-    // Throw for an invalid target, and don't keep it.
+    // Building the command throws for an invalid target, which must not wait to be sent.
     if (!this.#commandFor(request)) return
     if (this.#hasControl) return this.#command(request)
     if (!this.device?.isConnected) throw new Error(`${this.device?.name} isn't connected`)
@@ -145,7 +152,7 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
   }
 
   override async cancelCalibration() {
-    // Tell the trainer first, because the next target follows as soon as the calibration has ended.
+    // Tell the trainer that the calibration is cancelled before marking it as ended here, because the next target follows at once.
     const ignored = this.isCalibrating ? this.#write(OpCode.SpinDownControl, SpinDownControl.Ignore) : undefined
     await super.cancelCalibration()
     await ignored
@@ -155,7 +162,7 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
     return this.record('FitnessMachine', 'FitnessMachineFeature')
   }
 
-  /** Stores the measurements. Values that a message omits stay. */
+  /** Stores the received measurements. Values that a message omits stay as they are. */
   #measured({ instantaneousPower, instantaneousSpeed, instantaneousCadence, heartRate }: DecodedRecord) {
     runInAction(() => {
       this.power = instantaneousPower ?? this.power
@@ -166,12 +173,13 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
   }
 
   #answered(response: DecodedRecord | undefined) {
-    // Some trainers don't report when another application takes control, and only refuse commands.
+    // Some trainers don't report that another application has taken control of them, and only refuse commands.
     if (response?.hasLostControl && this.#hasControl) {
       if (this.#lastRequest) this.#waiting = { request: this.#lastRequest, callers: [] }
       this.#loseControl()
     }
-    // A calibration was refused for lack of control. Request it, so that the rider's next attempt succeeds.
+    // The trainer has refused a calibration because the application has no control of it. Request control, so that the rider's next attempt
+    // succeeds.
     else if (response?.hasLostControl && !this.#cancelAsking) this.#askForControl()
     if (isControlResponse(response)) {
       this.#hasControl = response!.haveControl
@@ -208,7 +216,7 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
       this.#cancelAsking = this.device!.clock.after(askForControlEveryMs, () => {
         this.#cancelAsking = null
         this.#write(OpCode.RequestControl).catch(() => {})
-        // Repeat the request: another application may have control, or the request was lost.
+        // Repeat the request for control of the trainer: another application may have control, or the request was lost.
         if (this.#waiting) ask()
       })
     }
@@ -218,7 +226,7 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
   #sendWaiting() {
     this.#cancelAsking?.()
     this.#cancelAsking = null
-    // Send the last target even if none waits: another application may have set its own meanwhile.
+    // Send the last target again even if no new one waits: another application may have set its own while it had control of the trainer.
     const request = this.#waiting?.request ?? this.#lastRequest
     const callers = this.#waiting?.callers ?? []
     this.#waiting = null
@@ -248,7 +256,7 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
     await this.#write(...this.#commandFor(request)!)
   }
 
-  /** Builds the command for a target. Returns undefined for modes that these trainers lack. */
+  /** Builds the command for a trainer mode with its target. Returns undefined for modes that these trainers lack. */
   #commandFor({ mode, targetWatts, scale }: TrainerModeRequest): [code: number, ...parameter: number[]] | undefined {
     if (mode === TrainerMode.Erg && targetWatts !== undefined) {
       if (targetWatts > 0xffff) throw new Error("Can't set target watts above 65535")
@@ -262,7 +270,7 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
     return undefined
   }
 
-  /** Limits a target to the trainer's range: it would refuse others and stay at the old one. */
+  /** Limits a target to the trainer's range: the trainer would refuse a value outside it and keep the previous target. */
   #withinRange(watts: number) {
     const { minimum = 0, maximum = 0 } = this.record('FitnessMachine', 'FitnessMachinePowerRange') ?? {}
     return maximum > minimum ? Math.min(Math.max(watts, minimum), maximum) : watts
@@ -273,7 +281,7 @@ export class FitnessMachineBLEBehavior extends CalibratedBehavior {
   }
 }
 
-/** Excludes Hammer trainers, whose own protocol can do more. */
+/** Don't use the standard protocol for trainers named "Hammer", whose own protocol can do more. */
 export const fitnessMachineBehaviorFactory = behaviorFactory(
   'FitnessMachineBLEBehavior',
   FitnessMachineBLEBehavior,

@@ -18,7 +18,7 @@ export class RrIntervalAccumulator {
 
   add(intervals: readonly number[]) {
     if (intervals.length === 0) return
-    // Make the epoch unique, as two heart rate straps can start in the same millisecond.
+    // Make the number that identifies this series of heartbeats unique, as two heart rate straps can start in the same millisecond.
     const { total, recent, epoch } = this.stream ?? { total: 0, recent: [], epoch: (latestEpoch = Math.max(Date.now(), latestEpoch + 1)) }
     this.stream = { total: total + intervals.length, recent: [...recent, ...intervals].slice(-keptIntervals), epoch }
   }
@@ -46,7 +46,7 @@ export class HeartRateBLEBehavior extends DeviceInformationBehavior {
   onBLECharacteristicNotify(_: string, characteristic: BleCharacteristic) {
     const measurement = recordOf(characteristic, 'HeartRate', 'HeartRateMeasurement')
     if (!measurement) return
-    // If a measurement was cut off before the heart rate, the last one stays.
+    // If a message was cut off before the heart rate, the last heart rate stays.
     if (measurement.value !== undefined) this.heartRateMeasurement = measurement
     this.#intervals.add(measurement.rrIntervals ?? [])
   }

@@ -5,9 +5,12 @@ import type { DecodedRecord } from '../gatt/layout'
 import { advertises, behaviorFactory } from './behavior'
 import { WahooControlledTrainer } from './wahoo-controller'
 
-/** Wheel circumference in millimetres. The trainer has no wheel, and computes its speed for this common size. */
+/** Wheel circumference in millimetres that the trainer uses to compute its speed. It has no wheel itself. */
 const circumference = 2096
-/** Highest plausible rpm. A higher value means that the counter jumped because the trainer was switched on again. */
+/**
+ * Highest plausible cadence in rpm. A higher value means that the trainer's counter has jumped because the trainer was
+ * switched on again.
+ */
 const impossibleRpm = 60_000
 const highestTilt = 19
 const setTargetTilt = 0x66
@@ -40,7 +43,7 @@ export class WahooKickrBLEBehavior extends WahooControlledTrainer {
     super.setCyclingPowerMeasurement(value.wheelRpm >= impossibleRpm ? { ...value, wheelRpm: this.wheelRpm } : value)
   }
 
-  /** Sets the slope in percent. Does nothing on trainers that can't tilt the bike. */
+  /** Sets the slope in percent to which the trainer tilts the bike. Does nothing on trainers that can't. */
   async setTargetTilt(percent: number) {
     const controlPoint = ['WahooAdvancedFitnessMachineService', 'WahooAdvancedFitnessMachineControlPoint'] as const
     const hundredths = Math.round(100 * Math.min(Math.max(percent, 0), highestTilt))
@@ -52,7 +55,7 @@ export class WahooKickrBLEBehavior extends WahooControlledTrainer {
   }
 }
 
-/** Returns whether the version is at least the other one. False for a text that isn't a version. */
+/** Returns true if a version is the same as the other one or later. False for a text that isn't a version. */
 const isAtLeast = (version: string | undefined, least: string) =>
   /^\d+\.\d+\.\d+/.test(version ?? '') && version!.localeCompare(least, 'en', { numeric: true }) >= 0
 

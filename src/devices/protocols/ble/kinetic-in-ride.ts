@@ -6,7 +6,7 @@ import { KineticTrainer } from './kinetic-trainer'
 
 /**
  * A sensor at the roller of a trainer without a motor. It computes the power from the speed and from how long the
- * roller takes to run out.
+ * roller takes to come to a stop.
  */
 export class InRideTwoBLEBehavior extends KineticTrainer {
   #lastState = InRideSensorState.Normal
@@ -37,7 +37,7 @@ export class InRideTwoBLEBehavior extends KineticTrainer {
     await this.write('KineticInRide', 'KineticInRideControlPoint', [...commandKeyForSystemId(systemId), startCalibration])
   }
 
-  /** Decodes a notification. Returns an error text if it's invalid. */
+  /** Decodes a message of the sensor. Returns an error text if it's invalid. */
   #decode(bytes: Uint8Array): InRidePowerData | string {
     if (this.systemId?.length !== systemIdLength) return 'ERROR Invalid inRide System Id'
     return processInRidePower(bytes) ?? 'ERROR Invalid inRide Data'
@@ -47,7 +47,7 @@ export class InRideTwoBLEBehavior extends KineticTrainer {
     const { calibration } = this
     if (state !== InRideSensorState.Normal) calibration.ready()
     else if (this.#lastState === InRideSensorState.SpindownActive) this.finishCalibration(isSpindownValid, spindownTime)
-    // The sensor refused the calibration, or gave up before the wheel ran out.
+    // The sensor has refused the calibration, or given up before the roller came to a stop.
     else if (calibration.isUnderway && (isRefusal || calibration.isReady)) calibration.finish({ successful: false })
   }
 }
@@ -71,26 +71,29 @@ interface InRidePowerData {
   /** Power in watts. */
   readonly power: number
   readonly rawCadence: number
-  /** Duration of the last spin-down in seconds, or a typical one if that was implausible. */
+  /** Seconds that the roller took to come to a stop at the last calibration, or a typical duration if that was implausible. */
   readonly spindownTime: number
   readonly isSpindownValid: boolean
 }
 
 const startCalibration = 3
-/** Status codes for "not supported", "invalid" and "unknown error". */
+/** Numbers with which the sensor refuses a command: "not supported", "invalid" and "unknown error". */
 const refusals = [2, 3, 15]
 
 const recordLength = 20
 const systemIdLength = 6
 const ticksPerSecond = 32_768
-/** Speed in km/h at one turn of the roller per tick. */
+/** Speed in km/h if the roller turned once in each tick of the sensor's clock. */
 const speedAtTick = 19_974.826517
 
-/** Values of the two flywheels: limits of the spin-down time in seconds, and coefficients to compute the power from it. */
+/**
+ * The trainer can have one of two flywheels. Each has limits for the seconds that it takes to come to a stop, and
+ * coefficients to compute the power from them.
+ */
 const standardFlywheel = { min: 1.5, max: 2, powerSlope: 4.55, dragSlope: -0.1425, yIntercept: 236.2, coastingFrom: 200 }
 const proFlywheel = { min: 4.7, max: 6.5, powerSlope: 2.62, dragSlope: -0.021, yIntercept: 104.97, coastingFrom: 20 }
 
-/** Decodes a record. Returns undefined if it has the wrong length. */
+/** Decodes the sensor's measurements from a message. Returns undefined if it has the wrong length. */
 export function processInRidePower(bytes: Uint8Array): InRidePowerData | undefined {
   if (bytes.length !== recordLength) return undefined
   const plain = unscramble(bytes)
@@ -102,7 +105,7 @@ export function processInRidePower(bytes: Uint8Array): InRidePowerData | undefin
   const flywheel = measured ?? standardFlywheel
   const spindownTime = measured ? lastSpindown : (flywheel.min + flywheel.max) / 2
   const speedKPH = speedOf(current)
-  // Each turn takes longer than the last one: the rider has stopped pedalling.
+  // If each turn of the roller takes longer than the last one, the rider has stopped pedalling.
   const slowdown = current.ticks && before.ticks ? current.ticks / current.turns - before.ticks / before.turns : 0
   const isCoasting = slowdown > 0 && (speedOf(before) - speedKPH) * slowdown > flywheel.coastingFrom
   return {
@@ -125,7 +128,10 @@ function powerForSpeed(kph: number, spindownTime: number, { powerSlope, dragSlop
   return base > 0 ? Math.max(0, base + powerSlope * ms * base * 0.00001 + dragSlope * ms + yIntercept) : 0
 }
 
-/** Position of each byte in a scrambled record, counted from 1. The record's first two bits select the row. */
+/**
+ * The sensor mixes the bytes of a message in one of four ways, which the message's first two bits select. Each row
+ * tells where to find the bytes.
+ */
 const places = [
   [14, 15, 12, 16, 11, 5, 17, 3, 2, 1, 19, 13, 6, 4, 8, 9, 10, 18, 7],
   [12, 14, 8, 11, 16, 4, 7, 13, 18, 1, 3, 19, 6, 15, 9, 5, 10, 17, 2],
@@ -140,10 +146,13 @@ function unscramble(bytes: Uint8Array): Uint8Array {
   return Uint8Array.of(bytes[0]!, ...places[row]!.map((place) => bytes[place]! ^ (mask[place - 1]! + otherMask[place - 1]!)))
 }
 
-/** Builds the two-byte key that the sensor expects before a command. Two bytes of the system id tell which of its bytes to use. */
+/**
+ * Builds the two-byte key that the sensor expects before a command. It consists of two bytes of the sensor's system id,
+ * which two other bytes of the id select.
+ */
 const commandKeyForSystemId = (systemId: Uint8Array) => [3, 5].map((selector) => systemId[systemId[selector]! % 6]!)
 
-/** Averages the newest three values, with double weight on the last one. */
+/** Averages the newest three values of the cadence, with double weight on the last one. */
 class CadenceSmoother {
   #samples: readonly number[] = []
 

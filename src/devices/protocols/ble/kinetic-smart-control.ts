@@ -11,7 +11,10 @@ export class SmartControlBLEBehavior extends KineticTrainer {
   power: number | null = null
   cadence: number | null = null
   speed: number | null = null
-  /** Phase of the last record. Undefined before the first one, which may report a spin-down from long ago. */
+  /**
+   * Phase of a calibration in the trainer's last message. Undefined before the first message, which may report a
+   * calibration from long ago.
+   */
   #lastPhase?: Phase
 
   constructor(...base: ConstructorParameters<typeof KineticTrainer>) {
@@ -32,7 +35,7 @@ export class SmartControlBLEBehavior extends KineticTrainer {
     }
   }
 
-  /** Sends a target. Ignored during a calibration, when the trainer must not brake. */
+  /** Sends a target to the trainer. Ignored during a calibration, when the trainer must not brake. */
   async setTrainerMode(request: TrainerModeRequest) {
     if (this.isCalibrating) return
     this.logger.log(`Setting trainer mode. trainerMode: ${JSON.stringify(request)}`)
@@ -88,14 +91,14 @@ const ergMode = 0
 const brakeMode = 2
 const spindownCalibration = 3
 
-/** Speed in km/h when the wheel takes one tick for a turn. */
+/** Speed in km/h if the wheel turned once in each tick of the trainer's clock. */
 const speedAtTick = 6107.2561186
 const ticksPerSecond = 10_000
 const noTicks = 0xffff
 
 /**
- * Decodes power, cadence and speed. Old firmware sends shorter records. Returns undefined if a record was cut off, so
- * that the last values stay.
+ * Decodes power, cadence and speed from a message. Trainers with old firmware send shorter ones. Returns undefined if a
+ * message was cut off, so that the last values stay.
  */
 function processPowerData(bytes: Uint8Array) {
   if (bytes.length < 14) return undefined
@@ -125,8 +128,8 @@ const unscrambled = (bytes: Uint8Array) => new DataView(scramble(bytes, true).bu
 const seed = 0x42
 
 /**
- * Scrambles or unscrambles a message: each byte is combined with a checksum of the bytes before it. The last byte is
- * the start value, and stays as it is.
+ * Scrambles or unscrambles a message to or from the trainer: each byte is combined with a checksum of the bytes before
+ * it. The last byte is the start value, and stays as it is.
  */
 function scramble(bytes: ArrayLike<number>, isScrambled = false): Uint8Array<ArrayBuffer> {
   const result = Uint8Array.from(bytes)
@@ -139,7 +142,7 @@ function scramble(bytes: ArrayLike<number>, isScrambled = false): Uint8Array<Arr
   return result
 }
 
-/** CRC-8 with the polynomial 0x07, lowest bit first. */
+/** Computes a checksum: CRC-8 with the polynomial 0x07, lowest bit first. */
 function crc8(byte: number): number {
   let rest = byte
   for (let bit = 0; bit < 8; bit++) rest = (rest >> 1) ^ (rest & 1 ? 0xe0 : 0)

@@ -2,7 +2,7 @@ import { SensorType } from '../../../enums/devices'
 import type { CalibrationResult } from '../behavior'
 import { CalibratedBehavior } from './calibrated-behavior'
 
-/** Base of both generations of Kinetic trainers, which scramble all their messages. */
+/** Base class for both generations of Kinetic trainers, which scramble all their messages. */
 export abstract class KineticTrainer extends CalibratedBehavior {
   readonly sensorType = SensorType.Trainer
   readonly isTrainer = true

@@ -24,19 +24,19 @@ function connect<Behavior extends DeviceBehavior>(Behavior: new (logger: TaggedL
 
 const rounded = ({ power, speed, cadence }: DeviceBehavior) => [power, speed, cadence].map((value) => value && Math.round(value))
 
-/** Records of an inRide sensor, with each of its four ways to scramble them. */
+/** Messages of an inRide sensor, one for each of the four ways in which it scrambles them. */
 const inRide = {
   still: '00 17 13 09 14 14 16 0e 1c 18 e3 0d 1f 16 12 17 12 1d 22 0a',
   riding: '00 95 18 3b 4e 14 24 0e 1c 18 e3 8f 1f 16 12 17 19 1d 22 0a',
-  /** A record whose last spin-down took 1.2 s, which is implausible. */
+  /** A message that reports that the roller came to a stop in 1.2 s at the last calibration, which is implausible. */
   uncalibrated: '40 9a 0a 13 0a 9d 2c 16 19 14 8c 11 14 24 0e 4a 94 17 29 0f',
-  /** A record with a spin-down of 5 s, which means the heavy flywheel. */
+  /** A message that reports that the roller came to a stop in 5 s, which means that the trainer has the heavy flywheel. */
   heavy: '80 1b 96 44 93 0e 1a 20 0d 1b 14 23 15 0c 0f 38 20 0c 23 8e',
   coasting: 'c0 11 1d 96 fb 1b 3b 18 10 14 30 16 20 0c f7 11 0e 14 23 55',
   idle: '50 9a 0a 13 0a 07 2c 16 19 14 f5 11 14 24 0e 4a 94 17 29 0f',
   ready: '61 9a 0a 13 0a 07 2c 16 19 14 f5 11 14 24 0e 4a 94 17 29 0f',
   active: 'b0 1b 96 44 93 0e 1a 20 0d 1b 14 23 15 0c 0f 38 20 0e 23 ee',
-  /** Records at the end of a spin-down of 1.9 s and of one of 3 s. */
+  /** Messages at the end of a calibration in which the roller came to a stop in 1.9 s, and of one with 3 s. */
   done: 'c0 11 1d 96 e8 1b 3b 18 10 27 30 4c 20 0c 18 11 0e 14 23 8b',
   tooSlow: 'c0 11 1d 96 9b 1b 3b 18 10 14 30 4c 20 0c 18 11 0e 15 23 8b',
   refused: '03 95 18 3b 4e 14 24 0e 1c 18 e3 8f 1f 16 12 17 19 1d 22 0a',

@@ -36,7 +36,7 @@ test.each<[string, Services, BehaviorFactory, string | undefined]>([
   expect(factory.create(new TestDevice(name, services).ble, loggers)?.name).toBe(behavior),
 )
 
-/** Each entry has the sensor location, if the meter reports it, and the watts shown for a measurement of 100 W. */
+/** Each entry has the power meter's location on the bike, if the meter reports it, and the watts shown when it measures 100 W. */
 test.each<[string, string | undefined, number]>([
   ['Stages 1', '05', 100],
   ['powertap.l', undefined, 200],
@@ -57,7 +57,7 @@ test('a power meter also provides cadence, and speed unless its model is known f
     ['Misuro B+', null],
   ] as const) {
     const { device, behavior } = connect(cyclingPowerBehaviorFactory, name, power)
-    // 10 turns of the wheel take 3 s, 3 turns of the crank take 2 s.
+    // The message reports that 10 turns of the wheel take 3 s, and 3 turns of the crank take 2 s.
     device.send(behavior, 'CyclingPowerMeasurement', '30 00 fa 00 00 00 00 00 00 00 00 00 00 00')
     device.send(behavior, 'CyclingPowerMeasurement', '30 00 fa 00 0a 00 00 00 00 18 03 00 00 08')
     expect({ power: behavior.power, cadence: behavior.cadence, speed: behavior.speed }).toEqual({ power: 250, cadence: 90, speed })
@@ -108,7 +108,7 @@ test('a strap provides the heart rate, the latest times between beats, and caden
 
 test("a speed sensor uses the rider's wheel circumference, and an implausible speed is ignored", () => {
   const { device, behavior } = connect(speedCadenceBehaviorFactory, 'Speed', speedCadence)
-  // The wheel turns 10 times in 3 s, then 1000 times in 1 s.
+  // The sensor reports 10 turns of the wheel in 3 s, then an implausible 1000 turns in 1 s.
   device.send(behavior, 'CscMeasurement', '01 0a 00 00 00 00 0c')
   expect({ speed: behavior.speed, cadence: behavior.cadence }).toEqual({ speed: 25.152, cadence: null })
   device.send(behavior, 'CscMeasurement', '01 f2 03 00 00 00 10')

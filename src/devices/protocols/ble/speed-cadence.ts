@@ -9,12 +9,12 @@ import { advertises, behaviorFactory, DeviceInformationBehavior, recordOf } from
 /** Highest plausible speed in km/h. Higher values are counting errors of the sensor. */
 const impossibleSpeed = 150
 
-/** Computes cadence and speed from a sensor's counters. Some trainers contain such a sensor, too. */
+/** Computes cadence and speed from the counters that a speed and cadence sensor sends. Some trainers contain such a sensor, too. */
 export class CscSpeedCadenceModel {
   /** Speed in km/h. */
   speed: number | null = null
   cadence: number | null = null
-  /** Time of the last measurement in milliseconds since 1970. */
+  /** Time of the sensor's last measurement in milliseconds since 1970. */
   timestamp: number | null = null
   /** Wheel circumference in millimetres. */
   wheelCircumference = 2096
@@ -30,7 +30,10 @@ export class CscSpeedCadenceModel {
     })
   }
 
-  /** Follows the rider's wheel circumference. `turns`: how often a trainer's roller turns for each turn of the wheel. */
+  /**
+   * Uses the rider's wheel circumference for the speed, also after it changes. `turns` is how often a trainer's roller
+   * turns for each turn of the wheel.
+   */
   followWheel(device: BehaviorDevice, turns = 1): () => void {
     return reaction(
       () => device.userConfigurationStore.wheelCircumference / turns,

@@ -15,9 +15,9 @@ function connect(name = 'Tacx Flux 1234') {
   const device = new TestDevice(name, services)
   const behavior = tacxBehaviorFactory.create(device.ble, loggers)!
   behavior.init(device)
-  /** Passes a page to the behaviour, with a checksum of 0. */
+  /** Lets the application receive a data page from the trainer, with a checksum of 0. */
   const hear = (page: string) => device.send(behavior, 'TacxNotifyRx', `a4 09 4e 05 ${page} 00`)
-  /** Returns the pages sent to the trainer while it sends the given number of pages. */
+  /** Lets the trainer send the given number of data pages, and returns the pages that it has received meanwhile. */
   const told = (pages: number) => {
     for (let page = 0; page < pages; page++) hear('19 10 5a 00 00 c8 00 30')
     return device.takeWritten().map((frame) => frame.slice('a4 09 4f 05 '.length, -' 00'.length))
@@ -34,7 +34,7 @@ test('a trainer receives the rider’s weight once, then one command after each 
   await Promise.all(commands)
   const resistance = behavior.setTrainerMode!({ mode: TrainerMode.Resistance, scale: 0.55 })
   device.send(behavior, 'TacxNotifyRx', 'a4 09 4e 05 10 19 00 00 10 27 ff 24 00')
-  // The bytes are: sync byte, length, message id, channel, page, checksum.
+  // The bytes of a message are: start byte, length, message id, channel, data page, checksum.
   expect(device.takeWritten()).toEqual(['a4 09 4f 05 30 ff ff ff ff ff ff 6e b9'])
   await resistance
 })

@@ -13,17 +13,17 @@ import { advertises, type BehaviorFactory, behaviorFactory } from './behavior'
 import { CalibratedBehavior } from './calibrated-behavior'
 import { CscSpeedCadenceModel } from './speed-cadence'
 
-/** ANT channel number in each message. The trainers expect it, although there's no radio channel. */
+/** Number of a radio channel in each message, as over ANT. The trainers expect it, although Bluetooth has no such channel. */
 const channel = 5
 const pageLength = 8
-/** Value in watts that stands for "no power". */
+/** Value in watts with which the trainer says "no power". */
 const noPower = 0xfff
-/** Milliseconds for which a wheel sensor's speed is used after its last message. It sends one each second. */
+/** Milliseconds for which the speed from the trainer's wheel sensor is used after the sensor's last message. It sends one each second. */
 const wheelIsFreshForMs = 1200
-/** Milliseconds without a message from the trainer after which waiting commands fail. */
+/** Milliseconds without a message from the trainer after which commands that wait to be sent fail. */
 const silenceMs = 10_000
 
-/** Resistance for tests, by a part of the trainer's name. The first match is used. */
+/** Resistance from 0 to 1 that a trainer is set to during fitness tests, by a part of the trainer's name. The first match is used. */
 const testResistances = { vortex: 0.6, bushido: 0.15, 'neo 2': 0.6, neo: 0.15, flux: 0.2 }
 
 interface Command {
@@ -35,7 +35,7 @@ interface Command {
 const setsMode = ({ page }: Pick<Command, 'page'>) =>
   page[0] === FitnessEquipmentPage.TargetPower || page[0] === FitnessEquipmentPage.BasicResistance
 
-/** A trainer that sends and receives ANT+ pages over Bluetooth. It accepts one page after each that it has sent. */
+/** A trainer that sends and receives ANT+ data pages over Bluetooth. It accepts one page after each that it has sent. */
 export class TacxBLEBehavior extends CalibratedBehavior {
   readonly sensorType = SensorType.Trainer
   readonly isTrainer = true
@@ -119,11 +119,11 @@ export class TacxBLEBehavior extends CalibratedBehavior {
   }
 
   async requestCalibration() {
-    // Request a spin-down and a zero offset together.
+    // Request both kinds of calibration together: the one in which the wheel rolls to a stop, and the measurement without load.
     await this.calibration.start(this.device!, () => this.#command([FitnessEquipmentPage.Calibration, 0xc0, 0, 0, 0, 0, 0, 0]))
   }
 
-  /** Ends the calibration, and removes a request that hasn't been sent yet, as it would start another one. */
+  /** Ends the calibration. If the request for it still waits to be sent to the trainer, removes it, as it would start another one. */
   override async cancelCalibration() {
     await super.cancelCalibration()
     const waiting = this.#commands.findIndex(({ page }) => page[0] === FitnessEquipmentPage.Calibration)
@@ -134,7 +134,7 @@ export class TacxBLEBehavior extends CalibratedBehavior {
   }
 
   #hear(page: readonly number[]) {
-    // Ignore a truncated page. The trainer still accepts a command after it.
+    // If the trainer's message was cut off, ignore its values. The trainer still accepts a command after it.
     if (page.length >= pageLength) this.#read(page)
     this.#sendNext()
   }
@@ -152,7 +152,10 @@ export class TacxBLEBehavior extends CalibratedBehavior {
     })
   }
 
-  /** Chooses the speed. The wheel sensor is more accurate, but some trainers have none, and in others it stops sending. */
+  /**
+   * Chooses between two speeds that the trainer sends. The one from its wheel sensor is more accurate, but some
+   * trainers have none, and in others it stops sending.
+   */
   #updateSpeed() {
     const name = this.device?.ble?.advertisingName?.toLowerCase() ?? ''
     const { speed, timestamp } = this.#wheel
@@ -163,7 +166,10 @@ export class TacxBLEBehavior extends CalibratedBehavior {
     })
   }
 
-  /** Queues a page until the trainer accepts it. Only the newest target is kept; calls for older ones settle with it. */
+  /**
+   * Queues a command until the trainer accepts it. Of several targets only the newest is sent; calls for older ones end
+   * with the same result.
+   */
   async #command(page: readonly number[]) {
     const { name, isConnected, clock } = this.device!
     if (!isConnected) throw new Error(`${name} isn't connected`)
@@ -215,6 +221,6 @@ export const tacxBehaviorFactory: BehaviorFactory = {
     const name = nameOf(peripheral)
     return name !== '' && (advertises(peripheral, 'TacxNotify') || names.some((start) => name.startsWith(start)))
   }),
-  /** Wait for the services, which show whether the trainer also supports the standard protocol. */
+  /** Wait until the device has advertised its services, which show whether the trainer also supports the standard protocol. */
   needsMoreInfo: (peripheral) => nameOf(peripheral).startsWith('tacx '),
 }

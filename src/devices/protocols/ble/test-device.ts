@@ -10,15 +10,15 @@ import type { CharacteristicKey, ServiceKey } from './behavior'
 
 const bytesOf = (text: string) => Uint8Array.from(text.split(' '), (digits) => Number.parseInt(digits, 16))
 
-/** A Bluetooth device for tests of behaviours. Tests send its notifications, and read what was written to it. */
+/** A Bluetooth device for tests of protocols. Tests let it send values, and read what the application has written to it. */
 export class TestDevice implements BehaviorDevice {
   readonly ant = null
   readonly ble: TestPeripheral
   readonly clock = new TestClock(1_000_000)
   readonly userConfigurationStore = observable({ wheelCircumference: 2096, userWeight: 75 })
-  /** Written bytes as text, such as "42 fa 00". */
+  /** The bytes that the application has written to the device, as text such as "42 fa 00". */
   readonly written: string[] = []
-  /** When set, every write rejects with this error. */
+  /** When set, the device refuses everything that the application writes with this error. */
   writeError?: Error
 
   constructor(
@@ -47,14 +47,14 @@ export class TestDevice implements BehaviorDevice {
     runInAction(() => this.ble.services.set(service.uuid, service))
   }
 
-  /** Sends a notification from the device, such as "01 42 01 00". */
+  /** Lets the device send a value, given as text such as "01 42 01 00". */
   send(behavior: DeviceBehavior, key: CharacteristicKey, bytes: string) {
     const characteristic = this.ble.getCharacteristic(GattCharacteristicDefinitions[key].uuid)!
     characteristic.onNewValue(bytesOf(bytes))
     behavior.onBLECharacteristicNotify?.(characteristic.serviceUuid, characteristic)
   }
 
-  /** Returns what was written since the last call. */
+  /** Returns what the application has written to the device since the last call. */
   takeWritten() {
     return this.written.splice(0)
   }

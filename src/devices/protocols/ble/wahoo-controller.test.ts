@@ -97,7 +97,7 @@ test.each<[end: string, (connection: Connection) => unknown, result: unknown]>([
   expect(behavior).toMatchObject(ended)
 })
 
-/** Measurements with 210 W, and 10 turns of the wheel and 3 of the cranks in two seconds: 300 and 90 rpm. */
+/** The trainer's messages report 210 W, and 10 turns of the wheel and 3 of the cranks in two seconds: 300 and 90 rpm. */
 const measurements = ['30 00 d2 00 00 00 00 00 00 00 00 00 00 00', '30 00 d2 00 0a 00 00 00 00 10 03 00 00 08']
 
 test.each([
@@ -109,12 +109,12 @@ test.each([
   device.userConfigurationStore.wheelCircumference = 2000
   for (const bytes of measurements) device.send(behavior, 'CyclingPowerMeasurement', bytes)
   expect(behavior).toMatchObject(values)
-  // The wheel's counter restarts, which looks like 2000 turns in no time.
+  // The trainer's counter of wheel turns starts again, which looks like 2000 turns in no time.
   if (behavior instanceof WahooKickrBLEBehavior) {
     device.send(behavior, 'CyclingPowerMeasurement', '30 00 d2 00 da 07 00 00 01 10 03 00 00 08')
     expect(behavior.speed).toBe(37)
   }
-  // A measurement that was cut off before the power.
+  // The trainer's message was cut off before the power.
   device.send(behavior, 'CyclingPowerMeasurement', '00 00')
   expect(behavior.power).toBe(210)
 })

@@ -9,7 +9,10 @@ import type { TrainerModeCommand } from '../trainer-modes'
 import { recordOf } from './behavior'
 import { CyclingPowerTrainer, wattsToBytes } from './cycling-power-trainer'
 
-/** Base of trainers with the Wahoo control point beside the standard cycling power service. Several makers use it. */
+/**
+ * Base class for trainers that accept commands in Wahoo's protocol and send measurements with the standard Bluetooth
+ * service for cycling power. Several makers use it.
+ */
 export abstract class WahooControlledTrainer extends CyclingPowerTrainer {
   readonly defaultErgPower: number = 60
   readonly defaultTestMode = { Mode: TrainerMode.Standard, Level: StandardLevel.Three } as const
@@ -40,7 +43,7 @@ const fullResistance = 0x3fff
 
 export class WahooCyclingController {
   #currentMode = TrainerMode.Standard
-  /** True while a spin-down waits for the trainer to confirm that it has left ERG mode. */
+  /** True while a calibration waits for the trainer to confirm that it has left ERG mode, in which it holds a fixed power. */
   #isLeavingErg = false
 
   constructor(
@@ -54,7 +57,7 @@ export class WahooCyclingController {
     await this.write(bytes)
   }
 
-  /** Starts a spin-down. Leaves ERG mode first, as the trainer would brake the wheel. */
+  /** Starts a calibration, for which the wheel has to roll to a stop. Leaves ERG mode first, as the trainer would brake the wheel. */
   async startSpindown(device: BehaviorDevice) {
     await this.calibration.start(device, async () => {
       this.#isLeavingErg = this.#currentMode === TrainerMode.Erg
@@ -76,20 +79,20 @@ export class WahooCyclingController {
     }
     if (event && calibration.isReady) {
       const { time, temperature, offset } = event
-      // A result with only zeros means that the wheel didn't run out properly.
+      // A calibration result with only zeros means that the wheel didn't roll to a stop properly.
       const successful = time !== 0 || offset !== 0
       calibration.finish(successful ? { successful, data: { time, temperature, offset, timestamp } } : { successful })
     }
   }
 }
 
-/** Encodes a command. Throws for values that the trainer would misread. */
+/** Converts a command to the bytes for the trainer. Throws for values that the trainer would misread. */
 function commandBytes(command: TrainerModeCommand): number[] {
   switch (command.Mode) {
     case TrainerMode.Resistance: {
       const { Scale } = command
       if (!(Scale >= 0 && Scale <= 1)) throw new Error('Resistance scale must be in the range [0, 1]')
-      // The scale is inverted: 0 is the strongest resistance.
+      // The trainer's scale for resistance is inverted: 0 is the strongest.
       return [OpCode.TrainerSetResistanceMode, ...toLittleEndianBytes(fullResistance * (1 - Scale), 2)]
     }
     case TrainerMode.Standard:

@@ -5,12 +5,12 @@ import { advertises, behaviorFactory, recordOf } from './behavior'
 import { CyclingPowerReader } from './cycling-power-reader'
 import { CscSpeedCadenceModel } from './speed-cadence'
 
-/** A bike that sends its power in one service, and its speed and cadence in another. */
+/** An indoor bike that sends its power in one Bluetooth service, and its speed and cadence in another. */
 export class WattbikeBLEBehavior extends CyclingPowerReader {
   readonly sensorType = SensorType.Power
   readonly supportsSpeed = true
   readonly requiresWheelCircumference = true
-  /** How often the counted part, such as a roller, turns for each turn of the wheel. */
+  /** How often the part whose turns are counted, such as a trainer's roller, turns for each turn of the wheel. */
   protected readonly turns: number = 1
   readonly #model = new CscSpeedCadenceModel()
 

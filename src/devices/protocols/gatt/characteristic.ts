@@ -5,11 +5,11 @@ import { type DecodedRecord, decodeFields } from './layout'
 import { CscInterpreter, powerCounters, speedAndCadenceCounters } from './revolutions'
 import { type CharacteristicDefinition, characteristicDefinitionsByUuid, GattCharacteristicDefinitions } from './tables'
 
-/** Operations that the peripheral offers for a characteristic. */
+/** What the Bluetooth device allows for a characteristic, such as reading and writing. */
 export type CharacteristicProperty = 'read' | 'write' | 'writeWithoutResponse' | 'notify' | 'indicate'
 
 export interface CharacteristicDescription {
-  /** UUIDs in the full form, see `normalizeBleUuid`. */
+  /** UUIDs with all 32 digits, see `normalizeBleUuid`. */
   readonly uuid: string
   readonly serviceUuid: string
   readonly properties: readonly CharacteristicProperty[]
@@ -20,15 +20,15 @@ const counters = new Map([
   [GattCharacteristicDefinitions.CyclingPowerMeasurement.uuid, powerCounters],
 ])
 
-/** A characteristic of a peripheral. Each transport has a subclass that reads and writes it. */
+/** A characteristic (a value with a UUID) of a Bluetooth device. Each transport has a subclass that reads and writes it. */
 export abstract class BleCharacteristic {
   readonly uuid: string
   readonly serviceUuid: string
   readonly properties: readonly CharacteristicProperty[]
   readonly definition: CharacteristicDefinition | undefined
-  /** The last received bytes. Null until the first value has arrived. */
+  /** The bytes of the last received value. Null until the first one has arrived. */
   raw: Uint8Array | null = null
-  /** The last value: a record with the fields of its definition, a text, or the raw bytes if the format is unknown. */
+  /** The last received value in decoded form: an object with named fields, a text, or the raw bytes if the format is unknown. */
   value: DecodedRecord | string | Uint8Array | null = null
   readonly #interpreters: readonly CscInterpreter[]
 
@@ -44,9 +44,9 @@ export abstract class BleCharacteristic {
     makeObservable(this, { raw: observableRef, value: observableRef, formattedValue: computed, onNewValue: action })
   }
 
-  /** Requests the value, which arrives through `onNewValue`. */
+  /** Requests the value from the device. It arrives through `onNewValue`. */
   abstract read(): Promise<void>
-  /** Resolves when the peripheral has accepted the bytes and rejects when it hasn't. */
+  /** Writes bytes to the device. Resolves when the device has accepted them and rejects when it hasn't. */
   abstract write(bytes: Uint8Array): Promise<void>
 
   get name(): string {
@@ -87,7 +87,7 @@ export abstract class BleCharacteristic {
 
   #decode(bytes: Uint8Array): DecodedRecord | string | Uint8Array {
     const { isText, fields, isMeasurement } = this.definition ?? {}
-    // Remove the zeros with which devices fill up texts.
+    // Remove the zeros that devices append to texts to reach a fixed length.
     if (isText) return new TextDecoder().decode(bytes).replace(/\0+$/, '')
     if (!fields) return bytes
     const record = decodeFields(fields, bytes, isMeasurement)

@@ -2,7 +2,7 @@ import { roundToDigits } from '../../../domain/helpers/numbers'
 import { readLittleEndian } from '../bytes'
 import type { DecodedRecord, FieldDefinition } from './layout'
 
-// Tables for the Bluetooth fitness machine service: measurements, features, commands and their responses.
+// How to decode the data of the standard Bluetooth service for fitness machines: measurements, features, commands and their responses.
 
 export const FtmsControlPointCodes = {
   OpCode: {
@@ -49,7 +49,7 @@ export const FtmsStatusCodes = {
   },
 } as const
 
-/** Speed in km/h at which the rider stops pedalling for a spin-down, on trainers that don't report it. */
+/** Speed in km/h at which the rider stops pedalling to calibrate the trainer, for trainers that don't report it. */
 export const defaultSpindownReadySpeed = 38.62
 
 const { OpCode, OpCodeResponse } = FtmsControlPointCodes
@@ -57,7 +57,7 @@ const status = FtmsStatusCodes.OpCode
 
 const sixteenBits = (bytes: Uint8Array, at: number, signed = false) => readLittleEndian(bytes.subarray(at, at + 2), signed)
 
-/** Reads the response to a request: the request's code, the result, and its parameters. */
+/** Reads the trainer's response to a command: the command's code, the result, and its parameters. */
 function readResponse(_: DecodedRecord, bytes: Uint8Array): readonly [DecodedRecord, number] {
   const isSuccess = bytes[1] === OpCodeResponse.Success
   const response: DecodedRecord = {}
@@ -130,7 +130,10 @@ export const features: readonly FieldDefinition[] = [
   },
 ]
 
-/** Fields for energy. Trainers send either all of them or none, and without them also omit the heart rate after them. */
+/**
+ * Fields for the used energy in a trainer's measurements. Trainers send either all of them or none, and without them
+ * also omit the heart rate that follows.
+ */
 const energyBlock = ['energyPerHour', 'energyPerMinute']
 const hasEnergy = (record: DecodedRecord) => record.totalEnergy !== undefined
 const onlyWith =
@@ -138,10 +141,13 @@ const onlyWith =
   (record, bytes) =>
     isThere(record, bytes) ? [readLittleEndian(bytes.subarray(0, length)), length] : [undefined, 0]
 
-/** Measurements as sent: speeds in 0.01 km/h, cadences in half revolutions per minute, power in watts. */
+/**
+ * Fields of a trainer's measurements in the units in which it sends them: speeds in 0.01 km/h, cadences in half
+ * revolutions per minute, power in watts.
+ */
 export const indoorBikeData: readonly FieldDefinition[] = [
   { prop: 'flags', length: 2, bitField: Array.from({ length: 13 }, () => ({})) },
-  // The first flag means that more data follows in another message. The speed is in the last one.
+  // The first flag means that more measurements follow in another message. Only the last message has the speed.
   { prop: 'instantaneousSpeed', length: 2, condition: ['flags', 0, false] },
   { prop: 'averageSpeed', length: 2, condition: ['flags', 1] },
   { prop: 'instantaneousCadence', length: 2, condition: ['flags', 2] },
@@ -155,11 +161,11 @@ export const indoorBikeData: readonly FieldDefinition[] = [
   { prop: 'heartRate', condition: ['flags', 9], transform: onlyWith((record) => !record.flags[8] || hasEnergy(record), 1) },
 ]
 
-/** Range of resistance levels or watts. Some trainers send three single bytes instead of two bytes for each number. */
+/** Range of a trainer's resistance levels or watts: lowest, highest, step. Some trainers send one byte for each number instead of two. */
 export const range: readonly FieldDefinition[] = ['minimum', 'maximum', 'minimumIncrement'].map((prop, i) => ({
   prop,
   transform(_, bytes) {
-    // Some trainers use one byte for each number, others two. The number of remaining bytes shows which.
+    // Some trainers use one byte for each number of the range, others two. The number of remaining bytes shows which.
     const length = bytes.length === 3 - i ? 1 : 2
     return [readLittleEndian(bytes.subarray(0, length), length === 2 && i < 2), length]
   },

@@ -55,7 +55,10 @@ test('a truncated measurement has no values for the missing bytes', () => {
   expect(decodeFields(fields, bytes('01'), true)).toEqual({ flags: [1, 0, 0], isWide: true, contact: 0 })
 })
 
-/** Each sample has the current time in seconds, the crank's revolutions, the time of the last one, and the resulting cadence. */
+/**
+ * Each entry has the current time in seconds, the crank's number of revolutions, the time of the last revolution, and
+ * the resulting cadence.
+ */
 test.each<[string, typeof powerCounters, [number, number, number, number | undefined][]]>([
   [
     'a cadence sensor',
@@ -65,7 +68,7 @@ test.each<[string, typeof powerCounters, [number, number, number, number | undef
       [6, 12, 6, 120],
       [8, 12, 6, 120],
       [9, 12, 6, 0],
-      // The first revolution after a stop includes the pause, so it isn't used.
+      // The time of the first revolution after a stop includes the pause, so no cadence is computed from it.
       [10, 13, 10, 0],
       [11, 15, 11, 120],
     ],

@@ -1,30 +1,36 @@
 import { readLittleEndian } from '../bytes'
 
-/** Describes one field in a characteristic's value. The fields follow each other in the order of the list. */
+/** Describes how to decode one field in the value of a Bluetooth characteristic. The fields follow each other in the order of the list. */
 export interface FieldDefinition {
-  /** Name of the field in the decoded record. */
+  /** Name of the field in the decoded object. */
   readonly prop: string
-  /** Length in bytes. Fields of a `concat` group may have fractions: 1.5 means 12 bits. */
+  /** Length of the field in bytes. Fields of a `concat` group may have fractions: 1.5 means 12 bits. */
   readonly length?: number
   readonly signed?: boolean
-  /** The received number is multiplied by `coefficient`, then `offset` is added. */
+  /** To get the field's value, the received number is multiplied by `coefficient`, then `offset` is added. */
   readonly coefficient?: number
   readonly offset?: number
   /**
-   * The field is present only if this entry of the flags is set, or with `false`, if it isn't. `entry` is an index in
-   * the list of flags, not a bit number.
+   * Says that the field is present only if an earlier field of flags contains a certain flag, or with `false`, if it
+   * doesn't. `entry` is the flag's index in the list of flags, not a bit number.
    */
   readonly condition?: readonly [flags: string, entry: number, isSet?: boolean]
-  /** The field is present only if an earlier field has this value. */
+  /** Says that the field is present only if the earlier field `prop` has this value. */
   readonly discriminator?: readonly [prop: string, value: number]
-  /** Flags from the lowest bit up. The field's value is the list of their numbers; flags with a name also become fields of the record. */
+  /**
+   * For a field of flags: their definitions, from the lowest bit up. The field's value is the list of the numbers of
+   * the set flags; flags with a name also become fields of their own.
+   */
   readonly bitField?: readonly BitDefinition[]
   readonly enumerations?: Enumerations
   /** Fields of a nested record. */
   readonly fields?: readonly FieldDefinition[]
-  /** True when the fields of the group are bits of one number, from the lowest bit up. */
+  /** True when the fields of the group `fields` are bits of one number, from the lowest bit up. */
   readonly concat?: boolean
-  /** Custom decoder for formats that the other options can't describe. Returns the value and the number of bytes it used. */
+  /**
+   * Function that decodes the field, for formats that the other options can't describe. Returns the value and the
+   * number of bytes it used.
+   */
   readonly transform?: (record: DecodedRecord, bytes: Uint8Array) => readonly [value: unknown, length: number]
 }
 
@@ -37,12 +43,12 @@ export interface BitDefinition {
 
 type Enumerations = readonly (readonly [number: number, label: string])[]
 
-// A record with fields of type `any`, as they depend on the definitions that decoded it.
+// A decoded value of a Bluetooth characteristic. Its fields have the type `any`, as they depend on the definitions that decoded it.
 export type DecodedRecord = Record<string, any>
 
 /**
- * Decodes a value. Missing bytes at the end count as 0. With `isMeasurement`, fields without any byte stay undefined
- * instead, as a truncated measurement doesn't mean 0 watts.
+ * Decodes the value of a Bluetooth characteristic. Missing bytes at the end count as 0. With `isMeasurement`, fields
+ * without any byte stay undefined instead, as a measurement that was cut off doesn't mean 0 watts.
  */
 export function decodeFields(fields: readonly FieldDefinition[], bytes: Uint8Array, isMeasurement = false): DecodedRecord {
   const record: DecodedRecord = {}
@@ -50,7 +56,7 @@ export function decodeFields(fields: readonly FieldDefinition[], bytes: Uint8Arr
   return record
 }
 
-/** Decodes the fields into the record, and returns the number of bytes they used. */
+/** Decodes the fields, adds them to `record`, and returns the number of bytes they used. */
 function readFields(record: DecodedRecord, fields: readonly FieldDefinition[], bytes: Uint8Array, isMeasurement: boolean): number {
   let position = 0
   for (const field of fields) {
@@ -108,7 +114,7 @@ function unpack(fields: readonly FieldDefinition[], bytes: Uint8Array): readonly
   return [record, total]
 }
 
-/** Extracts bits by division, as bit operators only work with 32 bits. */
+/** Extracts bits of a number by division, as bit operators only work with 32 bits. */
 const cut = (word: number, position: number, size: number) => Math.floor(word / 2 ** position) % 2 ** size
 
 const scaled = ({ coefficient = 1, offset = 0 }: FieldDefinition, value: number) => value * coefficient + offset

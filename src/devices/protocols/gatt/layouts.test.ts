@@ -9,7 +9,7 @@ const decode = ({ fields, isMeasurement }: CharacteristicDefinition, text: strin
     isMeasurement,
   )
 
-/** Recorded values with their decoded fields. Undefined means that the value doesn't contain the field. */
+/** Values recorded from real devices, with their decoded fields. Undefined means that the value doesn't contain the field. */
 test.each<[keyof typeof definitions, bytes: string, meaning: Record<string, unknown>]>([
   ['HeartRateMeasurement', '00 48', { value: 72, sensorContactStatus: 0, energyExpended: undefined, rrIntervals: undefined }],
   ['HeartRateMeasurement', '16 48 00 04 33 03 07', { value: 72, sensorContactStatus: 3, rrIntervals: [1000, 800] }],

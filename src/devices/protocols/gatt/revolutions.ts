@@ -1,6 +1,6 @@
 import type { DecodedRecord } from './layout'
 
-// Computes the cadence from sensors' counters: they send the number of revolutions and the time of the last one.
+// Computes revolutions per minute from a sensor's counters: sensors send the number of revolutions and the time of the last one.
 
 interface Sample {
   readonly revolutions: number
@@ -9,16 +9,19 @@ interface Sample {
 }
 
 interface Counter {
-  /** Name of the record's property for the result. */
+  /** Name of the property in which the computed revolutions per minute are stored. */
   readonly prop: 'crankRpm' | 'wheelRpm'
   readonly sample: (record: DecodedRecord) => Sample | undefined
-  /** Values at which the counters wrap around to 0. */
+  /** Values at which the sensor's counters return to 0. */
   readonly range: Sample
-  /** Counters to compare the first sample with. Without it the first sample has no result. */
+  /**
+   * Values of the counters with which the sensor's first message is compared. Without them nothing can be computed
+   * before the second message.
+   */
   readonly start?: Sample
 }
 
-/** Time in milliseconds without a new revolution after which the rider has stopped. */
+/** If a sensor reports no new revolution for this many milliseconds, the rider has stopped. */
 const staleMs = 3000
 
 const crank = (record: DecodedRecord) => sampleOf(record.crankRevolutionData, 'cumulativeCrankRevolutions', 'lastCrankEventTime')
@@ -35,25 +38,31 @@ export const speedAndCadenceCounters: readonly Counter[] = [
   { prop: 'wheelRpm', sample: wheel, range: { revolutions: 2 ** 32, time: 64 }, start: zero },
 ]
 
-/** Counters of power meters. Their wheel time has steps half as long as usual, so it wraps around after 32 s. */
+/**
+ * Counters of power meters for turns of crank and wheel. The wheel's time has steps half as long as usual, so its
+ * counter returns to 0 after 32 s.
+ */
 export const powerCounters: readonly Counter[] = [
   { prop: 'crankRpm', sample: crank, range: { revolutions: 2 ** 16, time: 64 } },
   { prop: 'wheelRpm', sample: wheel, range: { revolutions: 2 ** 32, time: 32 } },
 ]
 
-/** Converts the counters of one sensor to revolutions per minute. */
+/** Computes revolutions per minute from the counters of one sensor. */
 export class CscInterpreter {
   #rpm?: number
   #previous?: Sample
   #lastAdvance?: number
-  /** True after a stop. The next revolution then includes the pause, so it says nothing about the present cadence. */
+  /**
+   * True after the rider has stopped. The time of the next revolution then includes the pause, so it says nothing about
+   * the present cadence.
+   */
   #hasStopped = false
 
   constructor(private readonly counter: Counter) {
     this.#previous = counter.start
   }
 
-  /** Adds the revolutions per minute to the record. Undefined until there are two samples to compare. */
+  /** Adds the revolutions per minute to a sensor's decoded message. Undefined until there are two messages to compare. */
   augment(record: DecodedRecord, now: number) {
     const sample = this.counter.sample(record)
     if (sample && this.#previous) {

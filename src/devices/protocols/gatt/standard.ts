@@ -1,11 +1,11 @@
 import { readLittleEndian } from '../bytes'
 import type { BitDefinition, FieldDefinition } from './layout'
 
-// Field definitions for standard Bluetooth sensors. Times are converted to seconds.
+// How to decode the values of standard Bluetooth sensors. Times are converted to seconds.
 
 const flag = (prop: string): BitDefinition => ({ prop })
 
-/** Heart rate in beats per minute, and the times between beats in milliseconds. */
+/** Fields of a heart rate sensor's message: beats per minute, and the times between beats in milliseconds. */
 export const heartRateMeasurement: readonly FieldDefinition[] = [
   { prop: 'flags', length: 1, bitField: [{}, { prop: 'sensorContactStatus', size: 2 }, {}, {}] },
   { prop: 'value', length: 1, condition: ['flags', 0, false] },

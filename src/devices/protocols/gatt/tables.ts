@@ -9,13 +9,13 @@ export interface ServiceDefinition {
   readonly name: string
 }
 
-/** A characteristic and how to decode its value. Without `isText` and `fields` the value stays an array of bytes. */
+/** A Bluetooth characteristic and how to decode its value. Without `isText` and `fields` the value stays an array of bytes. */
 export interface CharacteristicDefinition {
   readonly uuid: string
   readonly name: string
   readonly isText?: boolean
   readonly fields?: readonly FieldDefinition[]
-  /** True for values that a sensor sends repeatedly. Such values may be cut off. */
+  /** True for values that a sensor sends repeatedly. Their last bytes may be missing. */
   readonly isMeasurement?: boolean
 }
 
@@ -123,7 +123,7 @@ export const GattCharacteristicDefinitions = {
   },
 } satisfies Record<string, CharacteristicDefinition>
 
-/** Characteristic definitions by UUID. Two of them have the same UUID; the later one is used. */
+/** How to decode each Bluetooth characteristic, by its UUID. Two definitions have the same UUID; the later one is used. */
 export const characteristicDefinitionsByUuid: ReadonlyMap<string, CharacteristicDefinition> = new Map(
   Object.values<CharacteristicDefinition>(GattCharacteristicDefinitions).map((definition) => [definition.uuid, definition]),
 )
@@ -135,7 +135,7 @@ export const serviceNameForUuid = (uuid: string): string | null => serviceNames.
 const { CyclingPower, CyclingSpeedAndCadence, HeartRate, KineticInRide, KineticSmartControl } = GattServiceDefinitions
 const { TacxNotify, Elite, PowerBeam, FitnessMachine, ZwiftControllerLegacy, ZwiftController } = GattServiceDefinitions
 
-/** Services to search for. Devices that advertise none of them are ignored. */
+/** Bluetooth services of supported devices. Devices that advertise none of them are ignored. */
 export const BleChildScanServices: readonly string[] = [
   CyclingPower,
   CyclingSpeedAndCadence,

@@ -1,9 +1,9 @@
 import { hexByte } from '../bytes'
 
-/** Last part of all UUIDs that the Bluetooth standard assigns. */
+/** The digits with which all UUIDs end that the Bluetooth standard defines. */
 const bluetoothBase = '-0000-1000-8000-00805f9b34fb'
 
-/** Converts the bytes of a UUID, highest first, to the form in which UUIDs are compared: lower case, 128 bits. */
+/** Converts the bytes of a UUID, highest first, to the text form in which UUIDs are compared: lower case, 32 digits. */
 export function toFullBleUuid(bytes: readonly number[]): string {
   const digits = bytes.map(hexByte).join('')
   switch (bytes.length) {

@@ -1,7 +1,7 @@
 import { readLittleEndian, toHexString } from '../bytes'
 import type { FieldDefinition } from './layout'
 
-// Commands and responses of the Wahoo control point, which is part of the standard cycling power service.
+// Commands and responses of trainers that use Wahoo's protocol, which extends the standard Bluetooth service for cycling power.
 
 export enum WahooControlPointOpCode {
   Response = 0x00,

@@ -38,7 +38,7 @@ afterEach(async () => {
   await simulation.close()
 })
 
-/** A clock without the pause between start-up message and capabilities, as the simulated stick is ready at once. */
+/** A clock that skips the pause after the ANT stick's start, as the simulated stick is ready at once. */
 const hasty = {
   ...systemClock,
   after: (milliseconds: number, work: () => void) => systemClock.after(milliseconds === 1000 ? 0 : milliseconds, work),
@@ -68,7 +68,8 @@ test('sensors are found by a search that uses the radio alone, and get channels 
   await Promise.all([meter.connect(), cadence.connect()])
   expect([meter.connectionState, cadence.connectionState, meter.isLost]).toEqual([Connected, Connected, false])
   expect(lines).toContain('ANT+ search started, beside the channels of devices')
-  // A device with a channel receives requests for its product information, and answers between its measurements.
+  // When the application has opened a channel to a device, it requests the device's maker and model. The device answers between its
+  // measurements.
   const device = connector.devices.find((other) => other === meter)!
   await expect
     .poll(() => [device.identity.manufacturerId, device.identity.softwareVersion, device.batteryLevel, device.power, device.cadence])

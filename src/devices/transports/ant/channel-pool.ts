@@ -4,7 +4,7 @@ import { AntChannelType, antPlusFrequency } from '../../protocols/ant/ids'
 import { type DesktopANTDeviceSearch, endlessSearch } from './search'
 import { AntRefusal, type AntStickCommands } from './stick-commands'
 
-/** The ANT stick's channels for single devices. Channel 0 is reserved for the search. */
+/** The channels of the ANT stick through which single devices receive commands. Channel 0 is reserved for the search. */
 export class DesktopANTChannelPool {
   #availableChannels: number[] = []
 
@@ -13,7 +13,7 @@ export class DesktopANTChannelPool {
     private readonly search: DesktopANTDeviceSearch,
   ) {}
 
-  /** Frees all channels after a reset of the stick. `channelCount` is 0 when the stick was removed. */
+  /** Marks all channels as free after a reset of the ANT stick. `channelCount` is 0 when the stick was removed. */
   reset(channelCount: number) {
     this.#availableChannels = Array.from({ length: Math.max(0, channelCount - 1) }, (_, i) => i + 1)
   }
@@ -29,7 +29,8 @@ export class DesktopANTChannelPool {
       channelMessages.id(channel, config),
       channelMessages.period(channel, period),
       channelMessages.frequency(channel, antPlusFrequency),
-      // Search without a time limit: otherwise the stick silently closes the channel of a device that is switched off for half a minute.
+      // Let the channel search for its device without a time limit: otherwise the ANT stick silently closes the channel of a device that is
+      // switched off for half a minute.
       channelMessages.lowPrioritySearchTimeout(channel, endlessSearch),
       channelMessages.searchTimeout(channel, 0),
     )
@@ -41,7 +42,7 @@ export class DesktopANTChannelPool {
     }
   }
 
-  /** Closes a channel and makes it available again. If closing fails, it stays unavailable until the stick's next reset. */
+  /** Closes a channel and makes it available for other devices. If closing fails, it stays unavailable until the ANT stick's next reset. */
   async releaseChannel(channel: number) {
     await this.stick.close(channel, channelMessages.close(channel))
     await this.stick.execute(channelMessages.unassign(channel))

@@ -5,13 +5,13 @@ import { ConnectionState } from '../../states'
 import type { DesktopANTChannelPool } from './channel-pool'
 import type { AntStickCommands } from './stick-commands'
 
-/** The ANT channel of one device. Measurements arrive without it, but commands need it. */
+/** The connection to one ANT+ device through a channel of the ANT stick. Measurements arrive without it, but commands need it. */
 export class ANTConnection {
   state = ConnectionState.Disconnected
   #channel?: number
-  /** Queue for connecting and disconnecting, as each consists of several messages. */
+  /** Connecting and disconnecting run one after the other, as each consists of several messages to the ANT stick. */
   #changes: Promise<unknown> = Promise.resolve()
-  /** Queue for pages, as the stick sends one at a time. */
+  /** Data pages for the device are sent one after the other, as the ANT stick can only send one at a time. */
   #transfers: Promise<unknown> = Promise.resolve()
 
   constructor(
@@ -31,7 +31,7 @@ export class ANTConnection {
       this.#set(ConnectionState.Connecting)
       try {
         await this.pool.connectChannel(channel, this.channelConfig)
-        // Don't set the state if the stick was removed meanwhile.
+        // If the ANT stick was removed meanwhile, the device isn't connected.
         if (this.#channel === channel) this.#set(ConnectionState.Connected)
       } catch (error) {
         await this.#release()
@@ -48,13 +48,13 @@ export class ANTConnection {
     })
   }
 
-  /** Called when the stick was removed, which has closed the channel. */
+  /** Called when the ANT stick was removed, which has ended the connection. */
   forget() {
     this.#channel = undefined
     this.#set(ConnectionState.Disconnected)
   }
 
-  /** Sends a page of eight bytes. Resolves when the device has received it and rejects when it hasn't. */
+  /** Sends a data page of eight bytes to the device. Resolves when the device has received it and rejects when it hasn't. */
   send(page: readonly number[]): Promise<void> {
     const transfer = this.#transfers.then(async () => {
       if (this.#channel === undefined || this.state !== ConnectionState.Connected) throw new Error('The ANT+ device is not connected')

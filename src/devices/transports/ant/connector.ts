@@ -17,20 +17,20 @@ import { ANTConnection } from './connection'
 import { DesktopANTDeviceSearch } from './search'
 import { AntStickCommands } from './stick-commands'
 
-/** Number of messages before a sensor counts as found, so that riders who pass by are ignored. */
+/** Number of messages that must be received from a sensor before it's shown as found, so that riders who pass by are ignored. */
 const messagesBeforeDiscovery = 10
 
-/** The main window's connection to the ANT stick, which the main process holds. */
+/** The main window's connection to the ANT stick, which the main process or a child process of it uses. */
 export class DesktopANTConnector implements AntConnector {
   readonly name = 'ANT'
-  /** Found devices, in the order in which they were found. */
+  /** ANT+ devices in the order in which they were found. */
   devices: DesktopANTDevice[] = []
   onRemovedDevice?: (device: AntDevice) => void
   isHardwareAvailable = false
   readonly #stick: AntStickCommands
   readonly #search: DesktopANTDeviceSearch
   readonly #pool: DesktopANTChannelPool
-  /** Message counts of sensors that haven't been reported as devices yet. */
+  /** Number of messages from each sensor that hasn't been shown as found yet. */
   readonly #seen = new Map<string, number>()
   #onDiscovered: (device: AntDevice) => void = () => {}
   #isStarted = false
@@ -96,16 +96,16 @@ export class DesktopANTConnector implements AntConnector {
     this.#onDiscovered = listener
   }
 
-  /** Does nothing: ANT+ devices always track whether they are in range. */
+  /** Switches the detection of devices that are out of range, which can't be switched off for ANT+. So this does nothing. */
   setDoLostDeviceDetection() {}
 
   #hardwareChanged(isAvailable: boolean) {
     this.log.log(`ANT+ stick is ${isAvailable ? 'available' : 'gone'}`)
-    // A stick that has restarted has lost its channels, too.
+    // An ANT stick that was removed or has restarted has closed all its channels.
     this.#search.forget()
     this.#pool.reset(isAvailable ? this.#maxChannels : 0)
     for (const device of this.devices) device.onStickLost()
-    // Observers search when this turns true, so set it to false first.
+    // Other code starts a search when this turns true, so set it to false first.
     if (isAvailable) runInAction(() => (this.isHardwareAvailable = false))
     runInAction(() => (this.isHardwareAvailable = isAvailable))
   }
@@ -116,7 +116,7 @@ export class DesktopANTConnector implements AntConnector {
     const { deviceNumber, deviceTypeId = 0, transmissionTypeId = 0 } = sender ?? {}
     const sensorType = antDeviceTypeToSensorType(deviceTypeId)
     if (!deviceNumber || sensorType === SensorType.None || this.#isSuspended) return
-    // Find the device by its number alone, as a trainer may also send as a power meter with the same number.
+    // Find the device by its number without its type, as a trainer may also send as a power meter with the same number.
     const known = this.devices.find((device) => device.deviceNumber === deviceNumber)
     if (known) return known.onANTMessageReceived(message)
 
@@ -138,7 +138,7 @@ export class DesktopANTConnector implements AntConnector {
   #hearResponse(data: readonly number[]) {
     const [channel, messageId, code] = data as [number, number, number]
     this.#stick.hear(data)
-    // Don't log missed messages and successful commands, as there are too many.
+    // Don't log messages that were missed or commands that succeeded, as there are too many.
     if (code === AntResponseEventCode.EVENT_RX_FAIL_0x02 || code === AntResponseEventCode.NO_EVENT_0x00) return
     this.log.log(`ANT+ channel ${channel}: ${nameOfAntNumber(AntMessageId, messageId)}, ${nameOfAntNumber(AntResponseEventCode, code)}`)
   }

@@ -6,19 +6,19 @@ import type { AntStickCommands } from './stick-commands'
 
 const channel = 0
 const anyDevice: AntChannelConfig = { deviceNumber: 0, deviceTypeId: 0, transmissionTypeId: 0 }
-/** Time limit that lets the stick's background search run without end. */
+/** Value for the time limit of the ANT stick's background search. It means that the search never ends. */
 export const endlessSearch = 255
 
 /**
- * Searches for ANT+ devices on the stick's first channel. It finds most when it uses the radio alone, but then no other
- * channel can open, and trainers couldn't receive commands. So it starts sharing the radio as soon as a device needs a
- * channel.
+ * Searches for ANT+ devices on the ANT stick's first channel. The search finds most when it uses the radio alone, but
+ * then no other channel can open, and trainers couldn't receive commands. So it starts sharing the radio as soon as a
+ * device needs a channel.
  */
 export class DesktopANTDeviceSearch {
   #isWanted = false
   #usesRadioAlone = false
   #sharesRadio = false
-  /** Queue for starting and stopping, as each consists of several messages. */
+  /** Starting and stopping the search run one after the other, as each consists of several messages to the ANT stick. */
   #changes = Promise.resolve()
 
   constructor(
@@ -38,13 +38,13 @@ export class DesktopANTDeviceSearch {
     return this.#change('stop', () => this.#close())
   }
 
-  /** Called when the stick was removed or reset, which has closed the channel. */
+  /** Called when the ANT stick was removed or reset, which has ended the search. */
   forget() {
     this.#isWanted = false
     this.#usesRadioAlone = false
   }
 
-  /** Shares the radio with other channels from now on. Returns whether that has changed anything. */
+  /** Lets the search share the radio with connected devices from now on. Returns false if it already did. */
   async makeRoom(): Promise<boolean> {
     this.#sharesRadio = true
     if (!this.#usesRadioAlone) return false

@@ -4,10 +4,10 @@ import type { Clock } from '../../../core/clock'
 import type { AntMessage } from '../../protocols/ant/channel-messages'
 import { AntMessageId, AntResponseEventCode, nameOfAntNumber } from '../../protocols/ant/ids'
 
-/** Time limit in milliseconds. A stick answers at once; one that was removed never does. */
+/** Time limit in milliseconds for an answer of the ANT stick. A stick answers at once; one that was removed never does. */
 const answerMs = 2000
 
-/** Thrown when the stick refuses a command or can't carry it out. */
+/** Thrown when the ANT stick refuses a command or can't carry it out. */
 export class AntRefusal extends Error {
   constructor(
     { messageId }: AntMessage,
@@ -27,7 +27,10 @@ export class AntStickCommands {
     private readonly clock: Clock,
   ) {}
 
-  /** Sends messages one after the other. Resolves when the stick has accepted all, and rejects at the first that it refuses. */
+  /**
+   * Sends messages to the ANT stick one after the other. Resolves when the stick has accepted all, and rejects at the
+   * first that it refuses.
+   */
   async execute(...messages: readonly AntMessage[]) {
     for (const message of messages) {
       const code = await this.#ask(message, `${message.data[0]} ${message.messageId}`)
@@ -35,7 +38,7 @@ export class AntStickCommands {
     }
   }
 
-  /** Closes a channel and waits for the event that confirms it: the channel can't be used again before that. */
+  /** Closes a channel of the ANT stick and waits for the event that confirms it: the channel can't be used again before that. */
   async close(channel: number, close: AntMessage) {
     const closed = this.#wait(`${channel} closed`)
     await this.execute(close).catch((error) => {
@@ -45,17 +48,17 @@ export class AntStickCommands {
     await closed
   }
 
-  /** Sends a page to a device. Resolves when the device has received it. */
+  /** Sends a data page to a device. Resolves when the device has received it. */
   async transfer(page: AntMessage) {
     const code = await this.#ask(page, `${page.data[0]} transfer`)
     if (code !== AntResponseEventCode.EVENT_TRANSFER_TX_COMPLETED_0x05) throw new AntRefusal(page, code)
   }
 
-  /** Handles a response or channel event of the stick. */
+  /** Handles the ANT stick's response to a command, or an event of one of its channels. */
   hear([channel, messageId, code]: readonly number[]) {
     if (messageId !== AntMessageId.EVENT_0x01) {
       this.#settle(`${channel} ${messageId}`, code!)
-      // The stick can refuse a page before sending it, with a response like that to a command.
+      // The ANT stick can refuse a data page before sending it to the device, with a response like that to a command.
       if (messageId === AntMessageId.ACKNOWLEDGED_DATA_0x4F && code !== 0) this.#settle(`${channel} transfer`, code!)
     } else if (code === AntResponseEventCode.EVENT_CHANNEL_CLOSED_0x07) this.#settle(`${channel} closed`, code)
     else if (code === AntResponseEventCode.EVENT_TRANSFER_TX_COMPLETED_0x05 || code === AntResponseEventCode.EVENT_TRANSFER_TX_FAILED_0x06)

@@ -18,12 +18,12 @@ export interface UsbPorts {
   removeEventListener(type: 'connect' | 'disconnect', listener: PlugListener): void
 }
 
-/** Callbacks for the events of an ANT stick. */
+/** Functions that are called for events of an ANT stick. */
 export interface StickEvents {
   frame(frame: readonly number[]): void
-  /** The stick was removed or doesn't answer any more. */
+  /** Called when the ANT stick was removed or doesn't answer any more. */
   lost(): void
-  /** Any USB device was plugged in or removed. */
+  /** Called when any USB device was plugged in or removed. */
   plugged(isAttached: boolean): void
   log(line: string): void
 }
@@ -34,13 +34,13 @@ const isAntStick = ({ vendorId, productId }: Plugged) => vendorId === dynastream
 
 const endpoint = 1
 
-/** Reasons why a stick can't be opened, by operating system. Part of an error message. */
+/** Why an ANT stick may fail to open, by operating system. Part of an error message. */
 const adviceBySystem: Partial<Record<NodeJS.Platform, string>> = {
   linux: 'or this user has no right to use it (see the README on udev rules)',
   win32: 'or it lacks the driver WinUSB, with which other programs may not find it (see the README)',
 }
 
-/** An ANT stick in a USB port. After `open` it's used whenever one is plugged in. */
+/** An ANT stick in one of the computer's USB ports. After `open` was called, a stick is also used if it's plugged in later. */
 export class UsbStick {
   readonly #frames: AntFrameReader
   readonly #attached: PlugListener = ({ device }) => {
@@ -49,7 +49,7 @@ export class UsbStick {
   }
   readonly #detached: PlugListener = ({ device }) => {
     this.events.plugged(false)
-    // Check whether the open stick was removed, as reading from it may fail only later.
+    // Check whether the ANT stick was removed, as reading from it may fail only later.
     if (isAntStick(device)) void this.#check()
   }
   #device?: UsbDevice
@@ -64,7 +64,7 @@ export class UsbStick {
     this.#frames = new AntFrameReader((bytes) => events.log(`Bytes of the ANT+ stick that belong to no message: ${bytes}`))
   }
 
-  /** Opens a stick and resets it. Returns whether one is open. The stick reports the end of the reset. */
+  /** Opens an ANT stick and resets it. Returns whether one is open. The stick itself reports when the reset has ended. */
   async open(): Promise<boolean> {
     if (this.#device || this.#isOpening) return this.#device !== undefined
     this.#isOpening = true
@@ -72,7 +72,8 @@ export class UsbStick {
       const devices = await this.usb.getDevices().catch((error) => {
         throw new Error(`No ANT+ stick: the USB ports of this computer can't be read. ${describeErrorMessage(error)}`)
       })
-      // Listen for plugged devices only after reading the ports has worked: on a computer without USB, listening would end the process.
+      // Listen for newly plugged USB devices only after the list of devices could be read: on a computer without USB, listening would end
+      // the process.
       this.#listen()
       const device = devices.find(isAntStick)
       if (!device) {
@@ -116,7 +117,7 @@ export class UsbStick {
   async #take(device: UsbDevice) {
     try {
       await device.open()
-      // Detach the stick from the Linux driver for serial ports. This fails if that driver doesn't use it.
+      // Detach the ANT stick from the Linux driver for serial ports. This fails if that driver doesn't use it.
       if (process.platform === 'linux') await device.detachKernelDriver(0).catch(() => {})
       await device.claimInterface(0)
     } catch (error) {
@@ -140,7 +141,7 @@ export class UsbStick {
         const bytes = new Uint8Array(data.buffer, data.byteOffset, data.byteLength)
         for (const frame of this.#frames.take(bytes)) this.events.frame(frame)
       } catch (error) {
-        // A read also ends when no message has arrived for a second, which isn't an error.
+        // Reading from the ANT stick also fails when no message has arrived for a second. The stick still works then.
         if (!/cancel|time/i.test(describeErrorMessage(error))) this.#lose(device, describeErrorMessage(error))
       }
     }
@@ -158,10 +159,10 @@ export class UsbStick {
     void device.close().catch(() => {})
     this.events.log(`ANT+ stick lost: ${why}`)
     this.events.lost()
-    // Look for another stick, as a second one may be plugged in.
+    // The ANT stick is gone. Look for another one, as a second stick may be plugged in.
     void this.open()
   }
 }
 
-/** Returns the computer's USB ports, or those of a simulated radio if there is one. */
+/** Returns the computer's USB ports, or simulated ones if `GF_RADIO` is set. */
 export const loadUsb = async (radio: Radio | undefined): Promise<UsbPorts> => radio?.usbPorts() ?? (await import('usb')).usb

@@ -26,7 +26,7 @@ let clock: TestClock
 let crash: () => void
 const radios: Noble[] = []
 
-/** Start the same classes as in the application, but in one process. */
+/** Start the application's Bluetooth classes, but all in one process. */
 beforeEach(async () => {
   simulation = await startSimulation()
   const bus = new MessageBus()
@@ -162,7 +162,7 @@ test('an attempt to connect times out, and so does a connection to a silent devi
   const strap = await find('Strap')
   await strap.connectAndObserve()
   await reaches(strap, Connected)
-  // The strap sends no value, and no answer to a request for its signal strength.
+  // The heart rate strap sends no value, and doesn't answer a request for its signal strength.
   simulation.tell('off', 'strap')
   const trainer = await find('Trainer')
   vi.spyOn(trainer, 'onConnect').mockResolvedValue()

@@ -7,13 +7,13 @@ import type { BleConnector, BlePeripheral } from '../../contracts'
 import { isDisconnectedLike } from '../../states'
 import { BleChildBusDevice } from './child-bus-device'
 
-/** The main window's connection to the Bluetooth child process. */
+/** The main window's connection to the child process that controls Bluetooth. */
 export class BleChildBusConnector implements BleConnector {
   readonly name = 'BLE'
   readonly devices = observable.map<string, BleChildBusDevice>(undefined, { deep: false })
   onRemovedDevice?: (device: BlePeripheral) => void
   isSuspended = false
-  /** State of the Bluetooth adapter. It only works when this is "poweredOn". */
+  /** State of the computer's Bluetooth adapter. It only works when this is "poweredOn". */
   state = ''
   readonly #listeners: ((device: BlePeripheral) => void)[] = []
   #isStarted = false
@@ -35,7 +35,7 @@ export class BleChildBusConnector implements BleConnector {
     if (!this.#isStarted) this.#subscribe()
     this.#isStarted = true
     await this.bus.publish({ type: MessageType.BleChildStart })
-    // Ask for the state: the child process reports only changes, and may have run before this window.
+    // Ask for the state of the Bluetooth adapter: the child process reports only changes, and may have run before this window.
     const answer = await this.bus.publish({ type: MessageType.BleChildState }, { wait: { timeout: 5 } }).catch(() => undefined)
     if (answer?.state) this.#stateChanged(answer.state)
   }
@@ -58,7 +58,10 @@ export class BleChildBusConnector implements BleConnector {
     this.log.log('Suspended bluetooth')
   }
 
-  /** Starts the search. Sent on each call, as a restarted child process doesn't know about earlier ones. */
+  /**
+   * Starts the search for Bluetooth devices. The command is sent on each call, as a restarted child process doesn't
+   * know about earlier ones.
+   */
   async startSearch() {
     if (!this.isAvailable) return this.log.log(`Bluetooth can't search: ${this.isSuspended ? 'suspended' : `its state is "${this.state}"`}`)
     this.log.log('Starting bluetooth device scanning')
@@ -104,7 +107,7 @@ export class BleChildBusConnector implements BleConnector {
   }
 
   #discovered({ peripheral: { id, rssi, advertisement } }: Message<typeof MessageType.BleChildDiscover>) {
-    // Ignore new devices until they have sent a name.
+    // Ignore new Bluetooth devices until they have sent a name.
     if (this.isSuspended || !(this.devices.has(id) || advertisement.localName)) return
     let device = this.devices.get(id)
     if (!device) {

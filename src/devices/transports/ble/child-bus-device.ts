@@ -10,29 +10,32 @@ import { ConnectionState, isDisconnectedLike } from '../../states'
 import { GattPeripheral, GattService } from '../gatt-peripheral'
 
 /**
- * Milliseconds without an advertisement after which a device counts as lost. Most advertise once a second, some less
- * often to save their battery.
+ * Milliseconds after which a device that no longer advertises itself counts as out of range. Most do it once a second,
+ * some less often to save their battery.
  */
 const advertisingWindowMs = 20_000
 /**
- * Milliseconds without data after which a connected device counts as lost. It sends values each second, or at least
- * answers requests for its signal strength.
+ * Milliseconds without data after which a connected device counts as out of range. It sends values each second, or at
+ * least answers requests for its signal strength.
  */
 const dataWindowMs = 15_000
 const rssiEveryMs = 5000
 const linkWaitMs = 20_000
 const retryMs = 2000
 const maxTries = 30
-/** Time limit in seconds for discovering services. */
+/** Time limit in seconds for listing the services of a Bluetooth device. */
 const discoveryWait = 60
 
 type Found = Message<typeof MessageType.BleChildDeviceOnDiscoverServicesAndCharacteristics>
 
-/** A peripheral that the Bluetooth child process connects to. */
+/** A Bluetooth device, as the main window uses it. The Bluetooth child process connects to the device. */
 export class BleChildBusDevice extends GattPeripheral {
   readonly #advertised: Presence
   readonly #measured: Presence
-  /** Number of the current attempt to connect. Waiting code compares it to notice that a newer attempt has begun or all were cancelled. */
+  /**
+   * Number of the current attempt to connect. Code that waits during an attempt compares it to notice that a newer one
+   * has begun or all were cancelled.
+   */
   #attempt = 0
   #isDiscovering = false
   #stopTimers = () => {}
@@ -53,7 +56,7 @@ export class BleChildBusDevice extends GattPeripheral {
     makeObservable(this, { isLost: computed })
   }
 
-  /** True when the device is out of range. Connected devices don't advertise, so for them the time of the last data counts. */
+  /** True when the device is out of range. Connected devices don't advertise themselves, so for them the time of the last data counts. */
   get isLost(): boolean {
     switch (this.connectionState) {
       case ConnectionState.Connected:
@@ -82,7 +85,7 @@ export class BleChildBusDevice extends GattPeripheral {
     this.log.log(`${this.#name} disconnecting`)
     this.#endAttempt()
     this.setConnectionState(ConnectionState.Disconnected)
-    // Count the device as in range for now: it advertises again as soon as it's disconnected.
+    // After disconnecting, count the device as in range for now, until it advertises itself again.
     this.#advertised.see()
     await this.#send(MessageType.BleChildDeviceDisconnect)
   }
@@ -139,7 +142,7 @@ export class BleChildBusDevice extends GattPeripheral {
     return this.advertisingName || this.deviceIdentifier
   }
 
-  /** Discovers services and characteristics. Returns an error text if that fails. */
+  /** Lists the device's services and characteristics. Returns an error text if that fails. */
   async #discover(): Promise<Found | string> {
     const order = { type: MessageType.BleChildDeviceDiscoverServicesAndCharacteristics, deviceIdentifier: this.deviceIdentifier }
     try {
@@ -153,7 +156,7 @@ export class BleChildBusDevice extends GattPeripheral {
   #connected({ services, characteristics }: Found) {
     this.log.log(`${this.#name} connected, ${services.length} services, ${characteristics.length} characteristics`)
     const known = characteristics.filter(({ uuid }) => characteristicDefinitionsByUuid.has(uuid))
-    // Mark the device as in range before its state is "connected", or it would count as lost for a moment.
+    // Mark the device as in range before its state is "connected", or it would count as out of range for a moment.
     this.#measured.see()
     runInAction(() => {
       for (const { uuid } of services) this.services.set(uuid, new GattService(uuid))
@@ -172,7 +175,7 @@ export class BleChildBusDevice extends GattPeripheral {
     }
     this.#isDiscovering = false
     this.#askForRssi()
-    // Change the state last: the target is sent at once, and trainers refuse it until notifications are on.
+    // Set the state to "connected" last: a trainer gets its target at once then, and refuses it until it has been told to send its values.
     this.setConnectionState(ConnectionState.Connected)
   }
 

@@ -1,8 +1,9 @@
 import type { Message, MessageType } from '../../../core/bus/message-type'
 
-// Messages of the Bluetooth child process. They have the format of the message bus, so that the main process can pass them on unchanged.
+// Messages to and from the child process that controls Bluetooth. They have the format of the message bus, so that the main process can
+// pass them on unchanged.
 
-/** Commands to the child process. Only `BleStop` ends it. */
+/** Commands to the Bluetooth child process. Only `BleStop` ends it. */
 export type BleOrder = Message<
   | typeof MessageType.BleChildStart
   | typeof MessageType.BleStop
@@ -30,8 +31,8 @@ export type BleNews = Message<
 export type BleAnswer = Message<typeof MessageType.Simple | typeof MessageType.BleChildDeviceOnDiscoverServicesAndCharacteristics>
 
 /**
- * A command to the child process. If it has a number, the answer has the same one, and is sent when the command is
- * carried out or has failed.
+ * A command to the Bluetooth child process. If it has a number, the answer has the same one, and is sent when the
+ * command is carried out or has failed.
  */
 export interface NumberedOrder {
   readonly order: BleOrder

@@ -1,11 +1,14 @@
 import { uuidOf } from './link'
 
-/** Length of each UUID in bytes, by the type of the list that contains it. */
+/** When a device advertises its services: the length of each UUID in bytes, by the type number of the list that contains it. */
 const uuidLengths: Readonly<Record<number, number>> = { 2: 2, 3: 2, 4: 4, 5: 4, 6: 16, 7: 16 }
-/** Types for a shortened and a complete name. */
+/** Type numbers of the device's name in an advertisement: shortened and complete. */
 const names = [8, 9]
 
-/** Decodes an advertisement. It consists of parts that begin with their length and type; a truncated part is ignored. */
+/**
+ * Decodes the data with which a Bluetooth device advertises itself. It consists of parts that begin with their length
+ * and type; a part that was cut off is ignored.
+ */
 export function readAdvertisement(data: Uint8Array): { name?: string; serviceUuids: string[] } {
   const serviceUuids: string[] = []
   let name: string | undefined

@@ -5,15 +5,18 @@ import { toHexString } from '../../protocols/bytes'
 import type { BluegigaTransceiver } from './transceiver'
 
 /**
- * Time limit in milliseconds for one attempt to connect. A device in range takes less than a second. No other device
- * can be found meanwhile.
+ * Time limit in milliseconds for one attempt to connect to a device. A device in range takes less than a second. No
+ * other device can be found meanwhile.
  */
 const linkMs = 5000
-/** Time limit in milliseconds for a reset. The dongle may still be busy with a command from before the application started. */
+/**
+ * Time limit in milliseconds for a reset of the Bluetooth dongle. It may still be busy with a command from before the
+ * application started.
+ */
 const resetMs = 10_000
 const connections = [0, 1, 2]
 
-/** Flags of a connection that has just been established. */
+/** Flags with which the dongle reports that a connection to a device has just been established. */
 const newLink = 0b101
 
 export interface BluegigaAddress {
@@ -21,7 +24,10 @@ export interface BluegigaAddress {
   readonly addressType: number
 }
 
-/** Shares the dongle's radio. It either scans or waits for one device to connect, so these tasks run one after the other. */
+/**
+ * Shares the radio of the Bluetooth dongle. It either searches for devices or waits for one device to connect, so these
+ * tasks run one after the other.
+ */
 export class BluegigaAntenna {
   #isScanWanted = false
   #isScanning = false
@@ -36,12 +42,15 @@ export class BluegigaAntenna {
     dongle.listen(({ name, fields }) => {
       if (name !== 'Connection.Status' || (fields.flags & newLink) !== newLink) return
       if (this.#awaited?.device === toHexString(fields.address)) this.#awaited.linked(fields.connection)
-      // Close a connection that was established after its attempt had ended.
+      // Close a connection to a device that was established after the attempt to connect had been given up.
       else void dongle.ask('Connection.Disconnect', { connection: fields.connection }).catch(() => {})
     })
   }
 
-  /** Ends connections and scans of an earlier run. The dongle refuses to end what isn't running, so errors are ignored. */
+  /**
+   * Ends connections and searches that the dongle still runs since an earlier start of the application. It refuses to
+   * end what isn't running, so errors are ignored.
+   */
   async reset() {
     const response = undefined
     for (const connection of connections) await this.dongle.ask('Connection.Disconnect', { connection }, response, resetMs).catch(() => {})
@@ -56,7 +65,7 @@ export class BluegigaAntenna {
     return this.#inTurn(() => this.#scanAsWanted())
   }
 
-  /** Retries until connected or aborted. Returns the connection's number, or undefined after an abort. */
+  /** Tries to connect to a device until that succeeds or is cancelled. Returns the connection's number, or undefined after cancelling. */
   async connect(device: BluegigaAddress, signal: AbortSignal): Promise<number | undefined> {
     while (!signal.aborted) {
       const connection = await this.#inTurn(() => this.#connect(device, signal))
@@ -78,7 +87,7 @@ export class BluegigaAntenna {
       this.#awaited = { device: toHexString(address), linked }
     })
     try {
-      // Request a connection interval of 30 to 450 ms, and a timeout of 2 s.
+      // Ask for an exchange of data with the device every 30 to 450 ms, and count the connection as lost after 2 s without any.
       const timing = { conn_interval_min: 24, conn_interval_max: 360, timeout: 200, latency: 0 }
       await this.dongle.ask('GAP.ConnectDirect', { address, addr_type: addressType, ...timing })
       this.#isScanning = false
@@ -95,7 +104,7 @@ export class BluegigaAntenna {
 
   async #scanAsWanted() {
     if (this.#isScanning === this.#isScanWanted) return
-    // Mode 1 finds all devices that are discoverable, for a limited time or always.
+    // Search mode 1 of the dongle finds all devices that can be discovered, whether for a limited time or always.
     if (this.#isScanWanted) await this.dongle.ask('GAP.Discover', { mode: 1 })
     else await this.dongle.ask('GAP.EndProcedure', {})
     this.#isScanning = this.#isScanWanted

@@ -76,7 +76,7 @@ test('after a reset of the dongle a strap is found, connects and sends its heart
   await expect.poll(() => strap.getCharacteristic('00002a19-0000-1000-8000-00805f9b34fb')?.raw).toEqual(Uint8Array.of(85))
   clock.pass(5000)
   await expect.poll(() => strap.rssi).toBeLessThan(0)
-  // The search continues while a device is connected.
+  // The search for devices continues while one device is connected.
   const trainer = await find('Trainer')
   const before = trainer.advertisingDataCount
   await expect.poll(() => trainer.advertisingDataCount).toBeGreaterThan(before)
@@ -121,8 +121,8 @@ test('a request is only completed by its own answer', async () => {
   const others = [
     '00 03 04 04 00 00 00', // The dongle accepts the request.
     '80 06 04 05 00 07 00 01 01 48', // A notification with the same value.
-    '80 06 04 05 00 03 00 00 01 48', // The answer to a request for another value.
-    '80 05 04 01 01 00 00 07 00', // The end of a request to another device.
+    '80 06 04 05 00 03 00 00 01 48', // The device's answer to a request for another value.
+    '80 05 04 01 01 00 00 07 00', // The message that ends a request to another device.
   ]
   for (const packet of others) dongle.take(bytes(packet))
   await new Promise(setImmediate)
@@ -201,7 +201,7 @@ test.each([
 test('packets are assembled from pieces, and unknown bytes are skipped', () => {
   const skipped: number[] = []
   const reader = bgapiFrames((some) => skipped.push(...some))
-  // Bytes that are no header, half a packet, its end with a wrong array length, and an unknown packet.
+  // The dongle sends bytes that are no header, half a message, its end with a wrong array length, and an unknown message.
   const stream = ['78 ff 80 0c 06 00 b5', '00 01 02 03 04 05 06 01 ff 05 09 00 00 06 63', '80 03 04 05 00 07 00', '00 02 06 02 81 01']
   const messages = stream.flatMap((piece) => reader.take(bytes(piece))).map(decodeBgapi)
   expect(skipped).toEqual([0x78, 0xff])

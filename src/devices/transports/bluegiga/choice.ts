@@ -4,8 +4,8 @@ import type { Machine } from '../../../platform/machine'
 export const dongleVendor = '2458'
 
 /**
- * True when Bluetooth needs the dongle, which only happens on Windows: before build 15014 of Windows 10 its own
- * Bluetooth can't be used, and later the driver may be missing.
+ * True when the computer needs a USB dongle for Bluetooth, which only happens on Windows: before build 15014 of Windows
+ * 10 its own Bluetooth can't be used, and later the driver may be missing.
  */
 export async function needsDongle({ computer, connections }: Pick<Machine, 'computer' | 'connections'>): Promise<boolean> {
   if (computer.platform !== 'win32') return false

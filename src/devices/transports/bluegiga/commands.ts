@@ -1,8 +1,8 @@
 /**
- * All messages of the dongle as listed in its manual. Their order defines the numbers of classes, commands and events.
- * A command has its parameters, then the fields of its response after an arrow. A field has one byte unless it has
- * another length, and `:s` makes it signed. `[6]` is an array of six bytes, `[]` one whose length is in the byte before
- * it.
+ * All messages of the Bluetooth dongle as listed in its manual. Their order defines the numbers of classes, commands
+ * and events. A command has its parameters, then the fields of its response after an arrow. A field has one byte unless
+ * it has another length, and `:s` makes it signed. `[6]` is an array of six bytes, `[]` one whose length is in the byte
+ * before it.
  */
 export const bgapiClasses = {
   System: {
@@ -50,7 +50,7 @@ export const bgapiClasses = {
     },
     events: { PSKey: 'key:2 value[]' },
   },
-  /** Values of the dongle itself, which other devices could read. */
+  /** Messages about values that the dongle itself offers to other Bluetooth devices. */
   Attributes: {
     commands: {
       Write: 'handle:2 offset value[] -> result:2',

@@ -17,12 +17,12 @@ import { BluegigaTransceiver } from './transceiver'
 
 const baudRate = 115_200
 
-/** Connects to Bluetooth devices through a USB dongle with its own protocol, on computers without usable Bluetooth. */
+/** Finds and holds Bluetooth devices through a USB dongle with its own protocol, on computers without usable Bluetooth. */
 export class BluegigaConnector implements BleConnector {
   readonly name = 'BLE'
   readonly devices = new Map<string, BluegigaDevice>()
   onRemovedDevice?: (device: BlePeripheral) => void
-  /** True when a dongle is open and responds. */
+  /** True when a Bluetooth dongle is open and responds. */
   isAvailable = false
   readonly #dongle: BluegigaTransceiver
   readonly #antenna: BluegigaAntenna
@@ -48,7 +48,7 @@ export class BluegigaConnector implements BleConnector {
 
   async suspend() {
     await Promise.all([...this.devices.values()].map((device) => device.disconnect()))
-    // Stop the search before removing the devices, or it would find them again.
+    // Stop the search before removing the devices from the list, or it would find them again.
     await this.stopSearch().finally(() => this.devices.clear())
   }
 

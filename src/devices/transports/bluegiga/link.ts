@@ -3,7 +3,7 @@ import { toFullBleUuid } from '../../protocols/gatt/uuid'
 import type { BgapiMessage } from './packets'
 import { type BluegigaTransceiver, refusal } from './transceiver'
 
-// UUIDs as sent, with the lower byte first.
+// UUIDs in the form in which the dongle sends them, with the lower byte first.
 const primaryService = Uint8Array.of(0x00, 0x28)
 const characteristicDeclaration = Uint8Array.of(0x03, 0x28)
 const configuration = toFullBleUuid([0x29, 0x02])
@@ -11,8 +11,8 @@ const notificationsOn = Uint8Array.of(1, 0)
 const indicationsOn = Uint8Array.of(2, 0)
 
 /**
- * Time limit in milliseconds for listing attributes. A device that saves its battery answers about twice a second, with
- * a few attributes each time.
+ * Time limit in milliseconds for listing a device's attributes (services and values). A device that saves its battery
+ * answers about twice a second, with a few attributes each time.
  */
 const listMs = 20_000
 
@@ -28,20 +28,20 @@ const propertyBits: readonly [bit: number, property: CharacteristicProperty][] =
 ]
 
 export interface LinkEvents {
-  /** Called for each message of the device, which shows that it's still in range. */
+  /** Called for each message from the connected device. It shows that the device is still in range. */
   heard(): void
   value(handle: number, bytes: Uint8Array, isNotification: boolean): void
   lost(): void
 }
 
-/** A characteristic with its handle, which is needed to read and write it. */
+/** A characteristic of a Bluetooth device with its handle, the number that is needed to read and write it. */
 export interface FoundCharacteristic extends CharacteristicDescription {
   readonly handle: number
-  /** Handle of the descriptor that turns notifications on. */
+  /** Number to write to so that the device sends the characteristic's value by itself. */
   readonly configHandle?: number
 }
 
-/** Requests to one connected device through the dongle. */
+/** Sends requests to one connected Bluetooth device through the dongle. */
 export class BluegigaLink {
   /** Stops calling `events`. */
   readonly dispose: () => void
@@ -84,7 +84,7 @@ export class BluegigaLink {
     })
   }
 
-  /** Requests a value, which arrives through the `value` event. */
+  /** Requests a value from the device. It arrives through the `value` event. */
   async read(chrhandle: number) {
     await this.dongle.ask('ATTClient.ReadByHandle', { connection: this.connection, chrhandle }, this.#isDone(chrhandle))
   }
@@ -93,7 +93,10 @@ export class BluegigaLink {
     await this.dongle.ask('ATTClient.AttributeWrite', { connection: this.connection, atthandle, data }, this.#isDone())
   }
 
-  /** Writes a value without a response, for characteristics that support nothing else. It's unknown whether the value has arrived. */
+  /**
+   * Writes a value that the device doesn't confirm, for characteristics that support nothing else. It's unknown whether
+   * the value has arrived.
+   */
   async writeWithoutResponse(atthandle: number, data: Uint8Array) {
     await this.dongle.ask('ATTClient.WriteCommand', { connection: this.connection, atthandle, data })
   }
@@ -118,14 +121,14 @@ export class BluegigaLink {
     return 'connection' in fields && fields.connection === this.connection
   }
 
-  /** Keeps only the messages of this device, as others send some at the same time. */
+  /** Picks this device's messages out of all that the dongle sends, as other devices may answer at the same time. */
   #own(messages: readonly BgapiMessage[]): BgapiMessage[] {
     return messages.filter((message) => this.#concerns(message))
   }
 
   /**
-   * Returns a function that detects the last message of a request. A read ends with its value, other requests with a
-   * message of their own.
+   * Returns a function that recognises the last message of the answer to a request. A read ends with its value, other
+   * requests with a message of their own.
    */
   #isDone(readHandle?: number) {
     return (message: BgapiMessage): boolean => {
@@ -140,5 +143,5 @@ export class BluegigaLink {
   }
 }
 
-/** Converts the bytes of a UUID, which are sent lowest first. */
+/** Converts the bytes of a UUID, which the dongle sends lowest first, to text. */
 export const uuidOf = (bytes: Iterable<number>): string => toFullBleUuid([...bytes].reverse())

@@ -2,10 +2,14 @@ import { readLittleEndian, toLittleEndianBytes } from '../../protocols/bytes'
 import { FrameReader } from '../../protocols/frame-reader'
 import { bgapiClasses } from './commands'
 
-// Encodes and decodes the dongle's packets: a header of four bytes (type and length, class, number of the message), then the fields.
+// Encodes and decodes the messages of the Bluetooth dongle: a header of four bytes (type and length, class, number of the message), then
+// the fields.
 
 type Classes = typeof bgapiClasses
-/** All entries of one kind from the table, by names like "GAP.Discover". The class is part of the name, as some names exist twice. */
+/**
+ * All commands or all events of the dongle, by names like "GAP.Discover". The class is part of the name, as some names
+ * exist in two classes.
+ */
 type Named<Kind extends 'commands' | 'events'> = {
   [Class in keyof Classes]: { [Name in keyof Classes[Class][Kind] as `${Class}.${Name & string}`]: Classes[Class][Kind][Name] }
 }[keyof Classes]
@@ -29,7 +33,7 @@ export type BgapiMessage =
 
 interface Field {
   readonly name: string
-  /** Length in bytes. Undefined for an array whose length is in the byte before it. */
+  /** Length of a message's field in bytes. Undefined for an array whose length is in the byte before it. */
   readonly length?: number
   readonly isArray: boolean
   readonly isSigned: boolean
@@ -70,7 +74,7 @@ export function encodeBgapi<Name extends BgapiCommand>(name: Name, parameters: B
   return Uint8Array.from([0, payload.length, ...header, ...payload])
 }
 
-/** Decodes a packet. Returns undefined if it isn't in the table. Missing bytes at the end count as 0. */
+/** Decodes a message of the dongle. Returns undefined if its type is unknown. Missing bytes at the end count as 0. */
 export function decodeBgapi(packet: readonly number[]): BgapiMessage | undefined {
   const [type, , classId, id] = packet
   const definition = messages.get(`${[type, classId, id]}`)
@@ -84,6 +88,6 @@ export function decodeBgapi(packet: readonly number[]): BgapiMessage | undefined
   return { ...definition, fields: Object.fromEntries(values) } as unknown as BgapiMessage
 }
 
-/** Finds packets in a stream of bytes. A header is recognised by four bits that are always zero. */
+/** Finds the dongle's messages in a stream of bytes. The header of a message is recognised by four bits that are always zero. */
 export const bgapiFrames = (onSkipped: (bytes: readonly number[]) => void) =>
   new FrameReader({ isStart: (byte) => (byte & 0x78) === 0, lengthOf: (first, second) => 4 + second + 256 * (first & 3) }, onSkipped)

@@ -14,10 +14,10 @@ import type { BluegigaTransceiver } from './transceiver'
 
 const silentAfterMs = 15_000
 const linkWaitMs = 20_000
-/** Interval in milliseconds for reading the signal strength. The answer also shows that the device is still in range. */
+/** Interval in milliseconds for reading a connected device's signal strength. The answer also shows that the device is still in range. */
 const rssiEveryMs = 5000
 
-/** A Bluetooth device that is reached through the dongle. */
+/** A Bluetooth device that is reached through the USB dongle. */
 export class BluegigaDevice extends GattPeripheral {
   readonly #presence: Presence
   #attempt = new AbortController()
@@ -70,7 +70,7 @@ export class BluegigaDevice extends GattPeripheral {
     this.#end()
   }
 
-  /** Called when the connection was lost or the dongle was removed. */
+  /** Called when the connection to the device was lost or the dongle was removed. */
   onLost() {
     if (!isDisconnectedLike(this)) this.log.log(`The connection to ${this.#name} is lost`)
     this.#presence.end()
@@ -92,7 +92,7 @@ export class BluegigaDevice extends GattPeripheral {
       },
       lost: () => this.onLost(),
     })
-    // Close the connection if the attempt was cancelled meanwhile.
+    // Close the new connection if the attempt to connect was cancelled meanwhile.
     if (signal.aborted) return link.close()
     this.#link = link
     this.#stopTimer()
@@ -101,7 +101,7 @@ export class BluegigaDevice extends GattPeripheral {
   }
 
   #connected(link: BluegigaLink, found: readonly FoundCharacteristic[]) {
-    // Keep the first characteristic with each UUID, as values are looked up by the UUID alone.
+    // If several characteristics have the same UUID, keep the first, as values are looked up by the UUID alone.
     const isFirst = ({ uuid }: FoundCharacteristic, i: number) => found.findIndex((other) => other.uuid === uuid) === i
     const known = found.filter(isFirst).filter(({ uuid }) => characteristicDefinitionsByUuid.has(uuid))
     this.log.log(`${this.#name} connected, ${known.length} of ${found.length} characteristics are known`)
@@ -117,7 +117,8 @@ export class BluegigaDevice extends GattPeripheral {
     const tell = (error: unknown) => this.log.log(`${this.#name}: ${describeErrorMessage(error)}`)
     for (const { handle } of known.filter(({ properties }) => properties.includes('read'))) link.read(handle).catch(tell)
     for (const description of known) link.subscribe(description).catch(tell)
-    // Change the state after the requests above, so that commands follow them: trainers accept commands only when notifications are on.
+    // Set the state to "connected" only after the requests above, as commands follow at once: trainers accept them only after they have
+    // been told to send their values.
     this.setConnectionState(ConnectionState.Connected)
     this.#askForRssi(link)
   }

@@ -3,12 +3,12 @@ import type { TaggedLogger } from '../../../core/logging/tagged-logger'
 import type { Connection } from '../../../platform/node/connections'
 import { type BgapiCommand, type BgapiMessage, type BgapiParameters, bgapiFrames, decodeBgapi, encodeBgapi } from './packets'
 
-/** Time limit in milliseconds for an answer. For some commands the dongle has to wait for a device. */
+/** Time limit in milliseconds for an answer of the dongle. For some commands the dongle has to wait for a device. */
 const answerMs = 5000
 
 type Listener = (message: BgapiMessage) => void
 
-/** Sends requests to the dongle one after the other, as it refuses a second one while it works on the first. */
+/** Sends commands to the Bluetooth dongle one after the other, as it refuses a second one while it works on the first. */
 export class BluegigaTransceiver {
   #port?: Connection
   #turn: Promise<unknown> = Promise.resolve()
@@ -39,15 +39,15 @@ export class BluegigaTransceiver {
     }
   }
 
-  /** Calls the listener with all messages of the dongle. Returns a function that removes it. */
+  /** Calls the listener with all messages of the Bluetooth dongle. Returns a function that ends this. */
   listen(listener: Listener): () => void {
     this.#listeners.add(listener)
     return () => void this.#listeners.delete(listener)
   }
 
   /**
-   * Sends a command. Resolves with its response, or with all messages until `isLast` returns true. Rejects when the
-   * dongle refuses, `isLast` throws or the time is over.
+   * Sends a command to the dongle. Resolves with its response, or with all messages until `isLast` returns true.
+   * Rejects when the dongle refuses, `isLast` throws or the time is over.
    */
   ask<Name extends BgapiCommand>(
     name: Name,
@@ -71,7 +71,7 @@ export class BluegigaTransceiver {
         const stopWaiting = this.clock.after(milliseconds, () => reject(new Error(`the dongle did not answer ${name} in time`)))
         const stopListening = this.listen((message) => {
           try {
-            // Ignore messages before the response, as they belong to earlier requests.
+            // Ignore the dongle's messages before the response to this command, as they belong to earlier ones.
             if (heard.length === 0 && !answers(message, name)) return
             heard.push(message)
             if (isLast(message)) resolve()
@@ -92,12 +92,15 @@ export class BluegigaTransceiver {
   }
 }
 
-/** Returns whether the message is the response to the command. Throws when the dongle has refused it. */
+/** Returns whether the message is the dongle's response to the command. Throws when the dongle has refused the command. */
 function answers(message: BgapiMessage, name: BgapiCommand): boolean {
   if (message.isEvent || message.name !== name) return false
   if ('result' in message.fields && message.fields.result) throw refusal(name, message.fields.result)
   return true
 }
 
-/** Creates an error with the result's code. Codes from 0x0400 on come from the device, lower ones from the dongle. */
+/**
+ * Creates an error with the code that the dongle has returned. Codes from 0x0400 on come from the Bluetooth device,
+ * lower ones from the dongle.
+ */
 export const refusal = (what: string, result: number) => new Error(`${what} was refused (0x${result.toString(16).padStart(4, '0')})`)

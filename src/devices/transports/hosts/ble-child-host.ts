@@ -10,7 +10,7 @@ import { forkDeviceChild } from './children/fork-child'
 import { type DeviceChild, type DeviceChildEvents, DeviceProgram } from './device-program'
 import type { DeviceHost } from './main-device-layer'
 
-/** Commands that the main window may send directly to the child process. */
+/** Commands that the main window may send to the Bluetooth child process. The main process passes them on unchanged. */
 const orders = [
   MessageType.BleChildStartScanning,
   MessageType.BleChildStopScanning,
@@ -26,11 +26,11 @@ const orders = [
 const logWindowMs = 60_000
 const linesPerWindow = 120
 
-/** Runs the Bluetooth child process and connects it to the message bus. */
+/** Starts the child process that controls Bluetooth, and passes messages between it and the message bus. */
 export class MainBleChildHost implements DeviceHost {
   readonly #child: DeviceProgram<NumberedOrder, FromBleChild>
   readonly #disposers = new DisposerBag()
-  /** Callbacks for answers of the child process, by the command's number. */
+  /** Functions that receive the child process's answers to commands, by the command's number. */
   readonly #waiting = new Map<number, (answer: BleAnswer) => void>()
   #lastNumber = 0
   #state?: string
@@ -66,7 +66,7 @@ export class MainBleChildHost implements DeviceHost {
       bus.subscribe(MessageType.BleStart, () => this.#child.start()),
       bus.subscribe(MessageType.BleChildStart, () => this.#child.start()),
       bus.subscribe(MessageType.BleStop, () => this.#child.stop()),
-      // Reply to a request for the state of Bluetooth. The reply has the same message type.
+      // Answer a request for the state of the Bluetooth adapter. The answer has the same message type.
       bus.subscribe(MessageType.BleChildState, (_, reply) => reply?.({ type: MessageType.BleChildState, state: this.#state })),
       ...orders.map((type) => bus.subscribe<BleOrder['type']>(type, (order, reply) => this.#send(order as BleOrder, reply as any))),
     )
@@ -105,11 +105,11 @@ export class MainBleChildHost implements DeviceHost {
   }
 
   #publish(message: Message) {
-    // Publish nothing after closing, as the next device layer reports its own state.
+    // After closing, send no more messages about Bluetooth, as the programs that replace this one report its state themselves.
     if (!this.#disposers.isDisposed) void this.bus.publish(message)
   }
 
-  /** Logs a line of the child process. Their number is limited, so that a faulty radio doesn't fill the log. */
+  /** Logs a line from the Bluetooth child process. The number of lines is limited, so that a faulty radio doesn't fill the log. */
   #logChildLine(line: string) {
     const age = this.clock.now() - this.#logWindowStart
     if (age >= logWindowMs || age < 0) {

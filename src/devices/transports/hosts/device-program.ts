@@ -4,46 +4,49 @@ import type { TaggedLogger } from '../../../core/logging/tagged-logger'
 import { ChildProcessRegistry } from './children/child-process-registry'
 import { PreviousLayerGate } from './children/previous-layer-gate'
 
-/** A running child program, whatever its transport for messages. */
+/** A running child process, whatever way it exchanges messages with this one. */
 export interface DeviceChild<Order> {
   send(order: Order): void
   kill(signal: NodeJS.Signals): unknown
 }
 
-/** Callbacks for a child's events. Only the first `ended` counts; `exited` follows when the process is gone. */
+/**
+ * Functions that are called for events of a child process. Only the first call of `ended` counts; `exited` follows when
+ * the process is gone.
+ */
 export interface DeviceChildEvents<Report> {
   report(report: Report): void
-  /** `how` names the child and the event; `why` is its exit code, the signal that ended it, or the error. */
+  /** `how` names the child process and the event; `why` is its exit code, the signal that ended it, or the error. */
   ended(how: string, why?: unknown): void
   exited(): void
 }
 
 export interface DeviceProgramOptions<Order, Report> {
-  /** Name in log lines, such as "antlib". */
+  /** Name of the program in log lines, such as "antlib". */
   readonly name: string
-  /** Name of the message that restarts the program after too many failures, such as "UsbManagerOpen". Used in a log line. */
+  /** Name of the message that starts the program again after it has failed too often, such as "UsbManagerOpen". Used in a log line. */
   readonly restartedBy: string
-  /** Time in milliseconds that the program gets to exit by itself. */
+  /** Milliseconds that the program gets to exit by itself before it's ended with a signal. */
   readonly stopWaitMs: number
-  /** The command that asks the program to exit. */
+  /** The command that asks the program to exit by itself. */
   readonly exitCommand: Order
   spawn(events: DeviceChildEvents<Report>): DeviceChild<Order>
-  /** Called when the program runs and hasn't received any command yet. */
+  /** Called when the program has started and hasn't received any command yet. */
   onStart(): void
   onReport(report: Report): void
-  /** Called when the program has ended or is about to. Its connections are lost. */
+  /** Called when the program has ended or is about to. Its connections to devices are lost. */
   onEnd(): void
-  /** Called when the program has ended unexpectedly. */
+  /** Called when the program has ended without having been stopped. */
   onCrash?(how: string, why: unknown): void
   onGiveUp?(how: string): void
 }
 
 const restartDelayMs = 5000
 const maxFailures = 5
-/** Milliseconds after which a running child resets the failure count. */
+/** When the program has run for this many milliseconds, earlier failures no longer count. */
 const stableRunMs = 60_000
 
-/** Runs a child program that holds a radio. Restarts it when it crashes, until it has failed too often. */
+/** Runs a program that uses a radio, as a child process. Restarts it when it crashes, until it has failed too often. */
 export class DeviceProgram<Order, Report> {
   readonly #children: ChildProcessRegistry<DeviceChild<Order>>
   readonly #gate: PreviousLayerGate
@@ -78,7 +81,7 @@ export class DeviceProgram<Order, Report> {
     return true
   }
 
-  /** Stops the program until the next `start`. */
+  /** Stops the program. It doesn't run again until `start` is called. */
   stop() {
     this.#isWanted = false
     this.#cancelRestart()
@@ -96,13 +99,13 @@ export class DeviceProgram<Order, Report> {
     this.start()
   }
 
-  /** Stops the program. Resolves when all its processes have ended or were given up. */
+  /** Stops the program for good. Resolves when all its processes have ended, or when waiting for them was given up. */
   async close() {
     this.stop()
     await this.#children.retireAll()
   }
 
-  /** Sends a command. Returns false if the program isn't running. */
+  /** Sends a command to the program. Returns false if the program isn't running. */
   send(order: Order): boolean {
     this.#child?.send(order)
     return this.#child !== undefined
@@ -110,7 +113,7 @@ export class DeviceProgram<Order, Report> {
 
   #start() {
     if (!this.#isWanted || this.#child) return
-    // Wait for earlier processes, which may still hold the radio.
+    // Wait until earlier processes of the program have ended, as they may still use the radio.
     if (this.#gate.deferWhileWaiting() || this.#children.startAfterAllExit(() => this.#start())) return
     this.log.log(`${this.options.name} start`)
     const child: DeviceChild<Order> = this.options.spawn({
@@ -136,7 +139,7 @@ export class DeviceProgram<Order, Report> {
 
   #onEnded(child: DeviceChild<Order>, how: string, why: unknown) {
     const { name, restartedBy, onCrash, onGiveUp } = this.options
-    // Only log the expected end of a child that was told to stop. It isn't `#child` any more.
+    // If the process was told to stop, its end is expected and only logged. It isn't `#child` any more.
     if (this.#child !== child) return this.log.log(`${name} exit: ${how}, reason: [${describeError(why)}]`)
     this.log.log(`${name} unexpected exit: ${how}, reason: [${describeError(why)}]`)
     this.#release()

@@ -5,7 +5,7 @@ import { GlobalSettingKey, globalSettingId } from '../../../members/global-setti
 import type { EmbeddedDeviceOptions, EmbeddedDeviceProcess } from './children/embedded-device-process'
 import type { MakeDeviceHost } from './main-device-layer'
 
-/** Creates the host that runs the embedded device service for a member. */
+/** Creates the object that runs the embedded device service, a separate program, for a member. */
 export const embeddedServiceHost =
   (
     service: Pick<EmbeddedDeviceProcess, 'isStarted' | 'start' | 'stop'>,
@@ -32,7 +32,10 @@ export const embeddedServiceHost =
     }
   }
 
-/** Reads the service's options for a member. Synchronous, so that the member can't sign out between the choice of a layer and its start. */
+/**
+ * Reads the options with which the device service is started for a member. Synchronous, so that the member can't sign
+ * out before the start.
+ */
 export const deviceOptionsFor =
   (connection: Pick<NodeDbConnection, 'db'>, log: TaggedLogger) =>
   (memberId: number): EmbeddedDeviceOptions => ({
@@ -41,7 +44,7 @@ export const deviceOptionsFor =
     pipedDeviceNetworks: commandLineValue('pipe'),
   })
 
-/** Returns true if the setting has a row in the database; its value doesn't matter. */
+/** Returns true if the database has a row for the setting that disables Bluetooth; the setting's value doesn't matter. */
 function isBluetoothDisabled(connection: Pick<NodeDbConnection, 'db'>, memberId: number, log: TaggedLogger): boolean {
   try {
     const id = globalSettingId(memberId, GlobalSettingKey.DisableBluetooth)

@@ -63,10 +63,10 @@ test('a crashed program restarts after 5 s, and is given up after its sixth cras
     sent: ['scan'],
   })
   expect(lines.at(-1)).toBe('lib child failed 6 consecutive times; giving up until the next Open')
-  // The computer wakes up, which restarts the program although it was given up.
+  // The computer wakes up. This restarts the program, although it had failed so often that it was no longer restarted.
   program.restart()
   expect(children).toHaveLength(7)
-  // Each call of `start` resets the count of failures, so the program restarts again.
+  // Each call of `start` resets the number of failures, so the program restarts again.
   for (let i = 0; i < 5; i++) {
     end(-1)
     program.start()

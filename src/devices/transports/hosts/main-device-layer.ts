@@ -4,27 +4,30 @@ import { describeError } from '../../../core/logging/errors'
 import type { TaggedLogger } from '../../../core/logging/tagged-logger'
 import type { DeviceLayer } from '../layer'
 
-/** Runs the programs that hold one radio. */
+/** Runs the programs that use one radio, such as Bluetooth. */
 export interface DeviceHost {
-  /** True when a program has failed too often. The next `start` of the layer then creates a new host. */
+  /** True when a program has failed so often that it's no longer restarted. The next `MainDeviceLayer.start` then creates a new host. */
   readonly hasGivenUp?: boolean
-  /** Restarts the programs, as their state is outdated: the page that used the devices was reloaded, or the computer has slept. */
+  /** Restarts the programs after the page that uses the devices was reloaded or the computer has slept, as their state is outdated. */
   restart?(): void
-  /** Stops all programs. Resolves when they have ended or were given up. */
+  /** Stops all programs. Resolves when they have ended, or when waiting for them was given up. */
   close(): Promise<void>
 }
 
-/** Creates a host. It must not use the radio before `previousClosed` has settled. */
+/** Creates the object that runs the programs for one radio. They must not use the radio before `previousClosed` has settled. */
 export type MakeDeviceHost = (memberId: number, previousClosed?: Promise<unknown>) => DeviceHost
 
-/** Runs the device programs of one layer at a time. Windows learn the layer from the bus value `DeviceLayer`. */
+/**
+ * There are several sets of programs that control devices, called layers. This class runs the one for the signed-in
+ * member. Windows learn which one it is from the bus value `DeviceLayer`.
+ */
 export class MainDeviceLayer {
   readonly #published: BusValueProducer<'DeviceLayer'>
   #running?: { readonly layer: DeviceLayer; readonly memberId: number }
   #hosts: readonly DeviceHost[] = []
   #closing?: Promise<unknown>
 
-  /** `choose` selects the layer by the member's roles. */
+  /** `choose` returns the device layer for a member with the given roles. */
   constructor(
     private readonly choose: (roles: readonly string[]) => DeviceLayer,
     private readonly hostsOf: Readonly<Record<DeviceLayer, readonly MakeDeviceHost[]>>,
@@ -34,7 +37,7 @@ export class MainDeviceLayer {
     this.#published = new BusValueProducer('DeviceLayer', messageBus)
   }
 
-  /** Starts the member's layer and returns it. Does nothing if it's already running for this member. */
+  /** Starts the programs of the member's device layer and returns the layer. Does nothing if they already run for this member. */
   start(memberId: number, roles: readonly string[]): DeviceLayer {
     const layer = this.choose(roles)
     const isRunning = this.#running?.layer === layer && this.#running.memberId === memberId
@@ -51,7 +54,7 @@ export class MainDeviceLayer {
     for (const host of this.#hosts) host.restart?.()
   }
 
-  /** Stops the layer. Resolves when all its programs have ended, also those stopped earlier. Never rejects. */
+  /** Stops the programs that control devices. Resolves when all have ended, also those stopped earlier. Never rejects. */
   async stop(): Promise<void> {
     const hosts = this.#hosts
     this.#running = undefined

@@ -10,8 +10,8 @@ import type { NativeCommand } from '../native/protocol'
 import { MainNativeSession, sessionProgram } from './native-session-host'
 
 /**
- * Source code of a simulated session program. It prints the bytes of a "write" command, reports each other command, and
- * crashes at "forget".
+ * Source code of a program that simulates the native session program. It prints the bytes of a "write" command, reports
+ * each other command, and crashes at "forget".
  */
 const program = `#!${process.execPath}
 const lines = require('node:readline').createInterface(process.stdin)
@@ -28,9 +28,9 @@ let files: { program: string; resources: string; tapes: string }
 let bus: MessageBus
 let clock: TestClock
 let host: MainNativeSession
-/** Events that the windows receive, without the session program's reports of its commands. */
+/** Events that the windows receive from the simulated session program, without its reports of the commands that it has received. */
 let events: any[]
-/** Commands that the session program has received. */
+/** Commands that the simulated session program has received. */
 let heard: any[]
 let actions: unknown[]
 
@@ -115,7 +115,7 @@ test('a crashed program restarts after 5 s, and receives its earlier settings ag
   ]
   expect(heard).toEqual([{ ...arm, generation: 2 }, riderConfig, scan, ...again.map((command) => ({ ...command, requestId: 0 }))])
 
-  // None of the devices has been found again.
+  // Since the session program's restart no device has been found again, so none is reported as lost when it crashes once more.
   events = []
   tell({ type: 'forget', deviceId: 'other' })
   await expect.poll(() => events).toEqual(ended.slice(lost.length))
@@ -132,7 +132,7 @@ test('events are assembled from pieces, in their order, and other lines are igno
   tell({ type: 'write', data: bytes.slice(middle) })
   await expect.poll(() => events.at(-1)).toEqual({ type: 'new' })
   expect(events).toEqual([spawned, state, log, { type: 'new' }])
-  // A window that opens later starts the session again.
+  // A window that opens later sends the command to start again.
   start()
   expect(events.at(-1)).toEqual(state)
 })

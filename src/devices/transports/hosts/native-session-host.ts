@@ -15,7 +15,7 @@ import { type DeviceChild, type DeviceChildEvents, DeviceProgram } from './devic
 import type { DeviceHost } from './main-device-layer'
 import { SessionMemory } from './session-memory'
 
-/** Commands that only the main process sends to the session program. */
+/** Commands to the native session program that only the main process sends, not the windows. */
 type HostCommand =
   | { readonly type: 'stop' }
   | {
@@ -31,16 +31,16 @@ type SessionOrder = NativeCommand | HostCommand
 
 export interface SessionFiles {
   readonly program: string
-  /** Folder with the session program's resource files. It's passed to the program as an argument. */
+  /** Folder with the native session program's resource files. It's passed to the program as an argument. */
   readonly resources: string
-  /** Folder for the session program's recordings of sensor data. */
+  /** Folder in which the native session program stores its recordings of sensor data. */
   readonly tapes: string
 }
 
 const radioIsOff = { type: 'state', state: 'poweredOff' } as const
 const stickIsGone = { type: 'ant-state', state: 'unavailable', isAvailable: false } as const
 
-/** Runs the session program, which controls all radios, and connects it to the message bus. */
+/** Runs the native session program, which controls all radios, and passes messages between it and the message bus. */
 export class MainNativeSession implements DeviceHost {
   readonly #child: DeviceProgram<SessionOrder, NativeEvent>
   readonly #disposers = new DisposerBag()
@@ -49,7 +49,7 @@ export class MainNativeSession implements DeviceHost {
   readonly #linked = new Set<string>()
   readonly #sessionId = randomUUID()
   #tapeCount = 0
-  /** The latest events about the radio and the ANT stick. Repeated for windows that open later. */
+  /** The latest events about the Bluetooth adapter and the ANT stick. They are repeated for windows that open later. */
   #radio?: NativeEvent
   #stick?: NativeEvent
   #isMissingReported = false
@@ -85,7 +85,7 @@ export class MainNativeSession implements DeviceHost {
       bus.subscribe(MessageType.NativeSessionStop, () => this.#child.stop()),
       bus.subscribe(MessageType.NativeSessionCommand, ({ command }) => this.#forward(command)),
       bus.subscribe(MessageType.BleChildCaptureIntent, (intent) => void this.#child.send({ ...intent, type: 'capture-intent' })),
-      // Record the next ride in a new file.
+      // After a ride, let the session program record the sensor data of the next one in a new file.
       bus.subscribe(MessageType.WorkoutRecordProcessingComplete, () => this.#child.isRunning && this.#armTape()),
     )
   }
@@ -155,20 +155,23 @@ export class MainNativeSession implements DeviceHost {
   }
 
   #publish(message: Message) {
-    // Publish nothing after closing, as the next device layer reports its own state.
+    // After closing, send no more messages about devices, as the programs that replace this one report their state themselves.
     if (!this.#disposers.isDisposed) void this.bus.publish(message)
   }
 }
 
 function spawnSession({ program, resources }: SessionFiles, events: DeviceChildEvents<NativeEvent>, log: TaggedLogger) {
   const args = ['session', `resourcePath=${resources}`]
-  // Make macOS ask for the session program's permission to use Bluetooth, not for the terminal's.
+  // During development, macOS would ask whether the terminal may use Bluetooth. This makes it ask for the session program instead.
   const env = process.platform === 'darwin' && !config.isRelease ? { GF_BLE_DISCLAIM: '1' } : {}
   const onError = (error: Error) => log.log(`native session child error: ${describeError(error)}`)
   return spawnLineProgram<SessionOrder, NativeEvent>('native ble', { program, args, env }, events, onError)
 }
 
-/** Path of the session program. In releases it's beside the application. `GF_BLE_NATIVE_BINARY` sets another path in development builds. */
+/**
+ * Path of the native session program. In releases it's beside the application. `GF_BLE_NATIVE_BINARY` sets another path
+ * in development builds.
+ */
 export function sessionProgram(
   applicationFolder: string,
   platform = process.platform,

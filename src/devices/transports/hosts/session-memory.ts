@@ -1,6 +1,6 @@
 import { isAntCommand, type NativeAntCommand, type NativeAntUserConfig, type NativeCommand } from '../native/protocol'
 
-/** Remembers the commands that must be repeated after a restart of the session program. */
+/** Remembers which commands must be sent to the native session program again after it has restarted. */
 export class SessionMemory {
   #userConfig?: NativeCommand
   #scan?: NativeCommand
@@ -8,10 +8,10 @@ export class SessionMemory {
   #isAntSearching = false
   readonly #antUserConfigs = new Map<string, NativeAntUserConfig>()
   readonly #antOffsets = new Map<string, NativeCommand>()
-  /** ANT+ commands without an answer yet, by request number. They are remembered once they have succeeded. */
+  /** ANT+ commands that the session program hasn't answered yet, by request number. They are remembered once they have succeeded. */
   readonly #unanswered = new Map<number, NativeAntCommand>()
 
-  /** Notes a command. ANT+ commands are ignored while the session program isn't running, as they fail. */
+  /** Called with each command to the session program. ANT+ commands are ignored while the program isn't running, as they fail. */
   note(command: NativeCommand, isRunning: boolean) {
     if (command.type === 'set-user-config') this.#userConfig = command
     else if (command.type === 'start-scan') this.#scan = command
@@ -44,12 +44,12 @@ export class SessionMemory {
     }
   }
 
-  /** Drops unanswered commands. Called when the session program has ended. */
+  /** Forgets commands that weren't answered. Called when the session program has ended. */
   forgetUnanswered() {
     this.#unanswered.clear()
   }
 
-  /** Commands for a restarted program, in the order in which it needs them. */
+  /** Commands to send to the session program after its restart, in the order in which it needs them. */
   get commands(): NativeCommand[] {
     const bluetooth = [this.#userConfig, this.#scan].filter((command) => command !== undefined)
     if (!this.#isAntStarted) return bluetooth
@@ -59,7 +59,7 @@ export class SessionMemory {
     return [...bluetooth, ...ant.map((command) => ({ ...command, requestId: 0 }) as NativeCommand)]
   }
 
-  /** Merges new settings with earlier ones: null means unknown, and keeps the known value. */
+  /** Combines the new wheel size and rider's weight for a device with earlier ones: null means unknown, and keeps the known value. */
   #keepUserConfig({ type, id, wheelCircumferenceMeters, riderWeightKg }: NativeAntUserConfig) {
     const before = this.#antUserConfigs.get(id)
     this.#antUserConfigs.set(id, {

@@ -7,23 +7,29 @@ import { NativeAntDevice } from './ant-device'
 import type { NativeSessionAntModule } from './ant-module'
 import type { NativeAntSnapshot } from './protocol'
 
-/** Finds and holds the ANT+ devices of the session program. */
+/** Finds and holds the ANT+ devices that the native session program controls. */
 export class NativeAntConnector implements AntConnector {
   readonly name = 'ANT'
   readonly devices = new Map<string, NativeAntDevice>()
   onRemovedDevice?: (device: AntDevice) => void
   isStarted = false
   isSuspended = false
-  /** True when the session program has reported a usable stick. */
+  /** True when the native session program has reported an ANT stick that can be used. */
   isStickAvailable = false
-  /** Generation of each removed device, by id. Snapshots up to it are outdated, and must not bring the device back. */
+  /**
+   * When a device was removed: the number of its last snapshot by then, by device id. Snapshots up to this number are
+   * outdated, and must not bring the device back.
+   */
   readonly #removedGenerations = new Map<string, number>()
   #onDiscovered: (device: AntDevice) => void = () => {}
-  /** Queue of calls. Each runs after the previous one has settled. */
+  /** Calls to the session program run one after the other. Each waits until the previous one has settled. */
   #changes: Promise<unknown> = Promise.resolve()
   #isListening = false
   #isSearching = false
-  /** Number of state reports from the session program, to notice one that arrives during a call and is newer than its result. */
+  /**
+   * How often the session program has reported the state of the ANT stick. Used to notice a report that arrives during
+   * a call and is newer than the call's result.
+   */
   #reports = 0
   #hasStartFailed = false
 
@@ -83,7 +89,7 @@ export class NativeAntConnector implements AntConnector {
 
   async removeDisconnectedLikeDevices() {
     for (const device of [...this.devices.values()]) {
-      // Keep devices that are still disconnecting, as the session program must not forget them yet.
+      // Keep devices in the list that are still disconnecting, as the session program must not forget them yet.
       if (device.connectionState !== ConnectionState.Disconnected) continue
       const { endpointIdentifier: id, generation } = device
       try {
@@ -99,7 +105,7 @@ export class NativeAntConnector implements AntConnector {
     this.#onDiscovered = listener
   }
 
-  /** Does nothing: the session program always tracks whether devices are in range. */
+  /** Switches the detection of devices that are out of range, which is always on in the session program. So this does nothing. */
   setDoLostDeviceDetection() {}
 
   #change(work: () => Promise<void>): Promise<void> {

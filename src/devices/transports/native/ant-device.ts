@@ -11,9 +11,9 @@ import type { NativeSessionAntModule } from './ant-module'
 import type { NativeAntSnapshot } from './protocol'
 import { SnapshotDevice, type SnapshotSource } from './snapshot-device'
 
-/** An ANT+ device of the session program. */
+/** An ANT+ device that the native session program controls. */
 export class NativeAntDevice extends SnapshotDevice<NativeAntSnapshot> implements AntDevice {
-  /** Always 0, as the device's product information is known by the time that it's found. */
+  /** Time to wait for the device's maker and model. Always 0, as they are known by the time that the device is found. */
   readonly productInfoTimeout = 0
   #offset?: number
   #rider?: UserConfiguration
@@ -74,7 +74,7 @@ export class NativeAntDevice extends SnapshotDevice<NativeAntSnapshot> implement
     return super.isSnapshotStale || this.isLost
   }
 
-  /** The device in the form that `NativeSnapshotBehavior` needs. */
+  /** Properties of this device in the form that `NativeSnapshotBehavior` needs. */
   get behaviorSource(): SnapshotSource {
     const device = this
     const { session, endpointIdentifier } = this
@@ -106,7 +106,8 @@ export class NativeAntDevice extends SnapshotDevice<NativeAntSnapshot> implement
     if (this.connectionState !== ConnectionState.Disconnected) return
     await this.#try('connect', () =>
       this.attempt(() => {
-        // Send the settings again: the device may have been switched off, or changed by another program.
+        // Send the rider's weight, the wheel size and the offset again: the device may have been switched off, or changed by another
+        // program.
         if (this.#rider) this.#sendRider(this.#rider)
         if (this.snapshot?.deviceType === AntDeviceType.BicyclePower_0x0B) this.#sendOffset()
         return this.session.connect(this.endpointIdentifier)
@@ -114,12 +115,12 @@ export class NativeAntDevice extends SnapshotDevice<NativeAntSnapshot> implement
     )
   }
 
-  /** Requests the disconnection. `connectionState` changes when the session program reports it. */
+  /** Starts disconnecting from the device. `connectionState` changes when the session program reports it. */
   disconnect() {
     return this.#try('disconnect', () => this.session.disconnect(this.endpointIdentifier))
   }
 
-  /** Zero offset of a power meter, from its last calibration. */
+  /** Zero offset of a power meter: what it measured without load at its last calibration. */
   get offset(): number | undefined {
     return this.#offset
   }
@@ -129,14 +130,14 @@ export class NativeAntDevice extends SnapshotDevice<NativeAntSnapshot> implement
     this.#sendOffset()
   }
 
-  /** Sends the rider's weight and wheel size now and after each change. */
+  /** Sends the rider's weight and wheel size to the device now and after each change. */
   setUserConfigurationStore(store: UserConfiguration) {
     this.#rider = store
     this.#unfollowRider()
     this.#unfollowRider = autorun(() => this.#sendRider(store))
   }
 
-  /** Marks the device as lost, as the session program sends no snapshots without the stick. */
+  /** Called when the ANT stick was removed. Marks the device as out of range, as the session program sends no values without the stick. */
   onStickLost() {
     this.markDisconnected()
     runInAction(() => (this.snapshot = this.snapshot && { ...this.snapshot, isLost: true }))

@@ -10,14 +10,17 @@ export interface NativeAntEvents {
   snapshot(snapshot: NativeAntSnapshot): void
   removed(id: string, generation: number): void
   commandResult(result: { readonly success: boolean }): void
-  /** Called when the session program has restarted. */
+  /** Called when the native session program has restarted. */
   spawned(): void
 }
 
-/** Time limit in milliseconds for an answer. Finding a stick or a device may take a while. */
+/** Time limit in milliseconds for an answer of the native session program. Finding an ANT stick or a device may take a while. */
 const replyWaitMs = 90_000
 
-/** The main window's connection to the ANT+ part of the session program. Commands resolve when they are carried out. */
+/**
+ * The main window's connection to the part of the native session program that controls ANT+ devices. Methods resolve
+ * when the command is carried out.
+ */
 export class NativeSessionAntModule {
   readonly #pending = new Map<number, (error?: Error) => void>()
   #lastNumber = 0
@@ -30,7 +33,7 @@ export class NativeSessionAntModule {
     bus.subscribe(MessageType.NativeSessionEvent, ({ event }) => this.#settle(event))
   }
 
-  /** Starts calling `events`. Must be called only once. */
+  /** Starts passing the session program's events to `events`. Must be called only once. */
   listen(events: NativeAntEvents) {
     this.bus.subscribe(MessageType.NativeSessionEvent, ({ event }) => tell(event, events))
   }

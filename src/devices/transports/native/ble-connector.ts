@@ -8,14 +8,14 @@ import type { NativeSessionModule } from './session-module'
 
 const lostSweepMs = 30_000
 
-/** Finds and holds the Bluetooth devices of the session program. */
+/** Finds and holds the Bluetooth devices that the native session program controls. */
 export class NativeBleConnector implements BleConnector {
   readonly name = 'BLE'
   readonly devices = observable.map<string, NativeBleDevice>(undefined, { deep: false })
   onRemovedDevice?: (device: BlePeripheral) => void
   isStarted = false
   isSuspended = false
-  /** State of the Bluetooth adapter, as last reported. */
+  /** State of the computer's Bluetooth adapter, as the session program last reported it. */
   state = 'unknown'
   readonly #listeners: ((device: BlePeripheral) => void)[] = []
   #starting?: Promise<void>
@@ -47,7 +47,7 @@ export class NativeBleConnector implements BleConnector {
     this.log.log('Starting Native BLE device scanning')
     this.#isSearching = true
     try {
-      // Pass no services, as the session program itself knows which ones to search for.
+      // The list of services to search for stays empty, as the session program itself knows them.
       await this.session.startScan([])
     } catch (error) {
       this.#isSearching = false
@@ -70,7 +70,7 @@ export class NativeBleConnector implements BleConnector {
     this.log.log(`Disconnecting all Native BLE devices, currently ${devices.length} devices`)
     runInAction(() => this.devices.clear())
     await Promise.all(devices.map((device) => device.disconnect()))
-    // Mark removed devices as disconnected here, as they receive no more events.
+    // Mark devices as disconnected when they are removed from the list, as they receive no more events.
     for (const device of devices) device.markDisconnected()
   }
 

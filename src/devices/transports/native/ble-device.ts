@@ -9,7 +9,7 @@ import { SnapshotDevice, type SnapshotSource } from './snapshot-device'
 
 const seenMs = 15_000
 
-/** A Bluetooth device of the session program. The program doesn't report its services and characteristics. */
+/** A Bluetooth device that the native session program controls. The program doesn't report the device's services and characteristics. */
 export class NativeBleDevice extends SnapshotDevice<NativeSnapshot> implements BlePeripheral, SnapshotSource {
   advertisingName: string | null = null
   rssi: number | null = null
@@ -19,8 +19,8 @@ export class NativeBleDevice extends SnapshotDevice<NativeSnapshot> implements B
   readonly characteristicNotification = null
   readonly #seen: Presence
   /**
-   * Set while the device should connect: "connect" while the session program tries to, "connect when found" while it has yet to
-   * find the device.
+   * Set while the device should connect: "connect" while the session program tries to, "connect when found" while the
+   * program still has to find it.
    */
   #wish?: 'connect' | 'connect when found'
 
@@ -47,11 +47,11 @@ export class NativeBleDevice extends SnapshotDevice<NativeSnapshot> implements B
   async connectAndObserve() {
     if (this.connectionState !== ConnectionState.Disconnected) return
     this.#wish = 'connect'
-    // Ignore the error, as the device's state changes back to "disconnected".
+    // Ignore an error of the command to connect, as the device's state changes back to "disconnected".
     await this.attempt(() => this.module.connect(this.deviceIdentifier)).catch(() => {})
   }
 
-  /** Requests the disconnection. `connectionState` changes when the session program reports it. */
+  /** Starts disconnecting from the device. `connectionState` changes when the session program reports it. */
   async disconnect() {
     this.#wish = undefined
     await this.module.disconnect(this.deviceIdentifier).catch(() => {})
@@ -61,7 +61,10 @@ export class NativeBleDevice extends SnapshotDevice<NativeSnapshot> implements B
     return undefined
   }
 
-  /** Resolves when the bytes have been sent to the session program, which doesn't confirm writes. */
+  /**
+   * Writes bytes to the device. Resolves when they have been sent to the session program, which doesn't confirm that
+   * the device has received them.
+   */
   writeCharacteristicWithResponse(serviceUuid: string, characteristicUuid: string, bytes: Uint8Array) {
     return this.module.write(this.deviceIdentifier, serviceUuid, characteristicUuid, bytes, false)
   }
@@ -90,7 +93,10 @@ export class NativeBleDevice extends SnapshotDevice<NativeSnapshot> implements B
     super.markDisconnected()
   }
 
-  /** Called when the session program didn't know the device that should connect, as after a restart. Connects when the device is found. */
+  /**
+   * Called when the session program couldn't connect because it didn't know the device, as after a restart. Connects
+   * when the device is found.
+   */
   markConnectRefusedAsUnknown() {
     const wasWanted = this.#wish === 'connect'
     this.markDisconnected()

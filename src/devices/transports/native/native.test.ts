@@ -28,7 +28,7 @@ let session: NativeSessionModule
 let ble: NativeBleConnector
 let ant: NativeAntConnector
 let log: TaggedLogger
-/** Commands that the windows have sent to the session program. */
+/** Commands that the main window has sent to the simulated session program. */
 let commands: any[]
 
 beforeEach(() => {
@@ -61,7 +61,7 @@ test('devices are found and connected, also again after a crash of the program',
     crash = () => end('crash')
     return { send: (command: any) => void (command.type === 'stop' ? end('stop') : program.take(command)), kill() {} }
   }
-  // The session program is simulated in this process; its file only has to exist.
+  // The native session program is simulated in this process, but the file of the program must exist.
   const files = { program: process.execPath, resources: '', tapes: mkdtempSync(join(tmpdir(), 'tapes-')) }
   const host = new MainNativeSession(bus, log, files, undefined, clock, spawn)
   const search = async () => {
@@ -94,7 +94,7 @@ test('devices are found and connected, also again after a crash of the program',
   }
 })
 
-/** Returns a strap that has just been found. */
+/** Returns a heart rate strap that has just been found. */
 async function findStrap(): Promise<NativeBleDevice> {
   await ble.start()
   tell({ type: 'state', state: 'poweredOn' }, { type: 'discovered', id: 'strap', name: 'Strap', rssi: -60 })
@@ -140,7 +140,7 @@ test('a Bluetooth device connects when the program reports it, also if the progr
     isSnapshotStale: true,
     connectionState: Connecting,
   })
-  // The session program hasn't reported within the time limit that it connects.
+  // The session program should have reported by now that it has begun to connect.
   clock.pass(5000)
   expect(strap.connectionState).toBe(Disconnected)
 })
@@ -317,7 +317,7 @@ test('only disconnected ANT+ devices are removed, and suspending the search remo
   const pruned = ant.removeDisconnectedLikeDevices()
   answer(2)
   await settled()
-  // The device is found again before the program has confirmed its removal.
+  // The device is found again before the session program has confirmed that it was removed.
   device(1, 'disconnected', 2)
   answer(3)
   await pruned

@@ -1,4 +1,5 @@
-// Messages between the main window and the session program. The main process passes them on as lines of JSON.
+// Messages between the main window and the native session program, which controls the radios. The main process passes them on as lines of
+// JSON.
 
 import type { StandardLevel } from '../../../enums/devices'
 import type { AntIdentity } from '../../protocols/ant/profiles/profile'
@@ -6,7 +7,10 @@ import type { CalibrationResult, ControllerInput } from '../../protocols/behavio
 
 export type NativeTrainerMode = 'erg' | 'resistance' | 'standard'
 
-/** Commands for Bluetooth devices. They have no answer; their result shows in the device's next snapshot. */
+/**
+ * Commands for Bluetooth devices. The session program doesn't answer them; their result shows in the next report of the
+ * device's values.
+ */
 export type NativeBleCommand =
   | { readonly type: 'start-scan'; readonly serviceUuids: readonly string[] }
   | { readonly type: 'stop-scan' }
@@ -34,19 +38,25 @@ export type NativeAntOrder =
 export interface NativeAntUserConfig {
   readonly type: 'ant-set-user-config'
   readonly id: string
-  /** Wheel circumference in metres. Null when it's unknown. */
+  /** The rider's wheel circumference in metres. Null when it's unknown. */
   readonly wheelCircumferenceMeters: number | null
   readonly riderWeightKg: number | null
 }
 
-/** A command that is answered by "ant-reply" with the same number. The main process uses 0 for commands that it repeats. */
+/**
+ * A command for ANT+ devices. The session program answers it with an "ant-reply" that has the same number. The main
+ * process uses 0 for commands that it repeats after a restart of the program.
+ */
 export type NativeAntCommand = NativeAntOrder & { readonly requestId: number }
 
 export type NativeCommand = NativeBleCommand | NativeAntCommand
 
 export const isAntCommand = (command: NativeCommand): command is NativeAntCommand => command.type.startsWith('ant-')
 
-/** All known values of a device. Each snapshot replaces the previous one. Units are the same as in `DeviceBehavior`. */
+/**
+ * A snapshot: all known values of a device, as the session program reports them. Each one replaces the previous one.
+ * Units are the same as in `DeviceBehavior`.
+ */
 export interface NativeSnapshot {
   readonly id: string
   readonly state?: string
@@ -55,7 +65,7 @@ export interface NativeSnapshot {
   readonly signalStrength?: number
   readonly networkType?: string
   readonly sensorType?: string
-  /** Number of supported protocols. 0 or undefined until the session program knows the device's abilities. */
+  /** Number of protocols that the device supports. 0 or undefined until the session program knows them. */
   readonly behaviorCount?: number
 
   readonly power?: number | null
@@ -77,7 +87,7 @@ export interface NativeSnapshot {
 
   readonly isTrainer?: boolean
   readonly supportsTilt?: boolean
-  /** Names of the trainer modes. A newer program may send unknown ones. */
+  /** Names of the modes that the trainer supports. A newer session program may send names that are unknown here. */
   readonly supportedTrainerModes?: readonly string[]
   readonly defaultTestMode?: { readonly mode: string; readonly scale?: number; readonly level?: StandardLevel }
   readonly defaultErgPower?: number
@@ -96,7 +106,7 @@ export interface NativeSnapshot {
 }
 
 export interface NativeAntSnapshot extends NativeSnapshot, AntIdentity {
-  /** Number that only rises. A snapshot with a lower number than the last one is outdated. */
+  /** Number that rises with the snapshots of a device. A snapshot with a lower number than the last one is outdated. */
   readonly generation: number
   readonly deviceType: number
   readonly deviceNumber: number
@@ -107,16 +117,22 @@ export type NativeEvent =
   | { readonly type: 'state'; readonly state?: string }
   | { readonly type: 'discovered'; readonly id: string; readonly name?: string; readonly rssi?: number }
   | ({ readonly type: 'snapshot' } & NativeSnapshot)
-  /** The origin "unknown-device" means that a device couldn't connect, because the session program hasn't found it yet. */
+  /**
+   * Reports that a device is disconnected. The origin "unknown-device" means that it couldn't connect, because the
+   * session program hasn't found it yet.
+   */
   | { readonly type: 'disconnected'; readonly id: string; readonly origin?: string }
   | { readonly type: 'error'; readonly command?: string; readonly deviceId?: string; readonly message?: string }
   | { readonly type: 'log'; readonly message?: string }
   | { readonly type: 'command-outcome' }
-  /** The origin "supervisor" means that the main process sent the event, because the session program has ended. */
+  /**
+   * Reports whether there is an ANT stick. The origin "supervisor" means that the main process sent the event, because
+   * the session program has ended.
+   */
   | { readonly type: 'ant-state'; readonly state: string; readonly isAvailable: boolean; readonly origin?: 'supervisor' }
   | { readonly type: 'ant-reply'; readonly requestId: number | string; readonly error: string | null }
   | ({ readonly type: 'ant-discovered' | 'ant-snapshot' } & NativeAntSnapshot)
   | { readonly type: 'ant-removed'; readonly id: string; readonly generation: number }
   | { readonly type: 'ant-command-result'; readonly success: boolean }
-  /** Sent by the main process when the session program has restarted and received its earlier settings. */
+  /** Sent by the main process when the session program has restarted and has received its earlier settings again. */
   | { readonly type: 'ant-session-spawned' }

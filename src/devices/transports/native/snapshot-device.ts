@@ -4,7 +4,7 @@ import { Presence } from '../../presence'
 import { ConnectionState } from '../../states'
 import type { NativeSnapshot, NativeTrainerMode } from './protocol'
 
-/** Commands to a device, the same for Bluetooth and ANT+. */
+/** Commands to a device that the native session program controls, the same for Bluetooth and ANT+. */
 export interface NativeDeviceControl {
   /** Sets the mode of a trainer. `value` is the target in watts, the resistance from 0 to 1, or the level, depending on the mode. */
   setTrainerMode(id: string, mode: NativeTrainerMode, value: number): Promise<void>
@@ -13,7 +13,7 @@ export interface NativeDeviceControl {
   setTargetTilt(id: string, percentage: number): Promise<void>
 }
 
-/** Snapshots of a device, and the commands to it. */
+/** The latest values (snapshot) that the session program has sent for a device, and the commands to the device. */
 export interface SnapshotSource {
   readonly deviceIdentifier: string
   readonly snapshot: NativeSnapshot | null
@@ -22,9 +22,9 @@ export interface SnapshotSource {
   readonly module: NativeDeviceControl
 }
 
-/** Milliseconds after which a snapshot is outdated. One arrives each second. */
+/** Milliseconds after which a device's last snapshot (all its values) is too old to be used. One arrives each second. */
 const freshMs = 15_000
-/** Time limit in milliseconds for the session program to report that it has begun to connect. */
+/** Time limit in milliseconds for the session program to report that it has begun to connect to a device. */
 const answerMs = 20_000
 
 const states: Partial<Record<string, ConnectionState>> = {
@@ -33,13 +33,16 @@ const states: Partial<Record<string, ConnectionState>> = {
   disconnecting: ConnectionState.Disconnecting,
 }
 
-/** Base of devices whose connection and protocol are handled by the session program. */
+/** Base class for devices whose connection and protocol are handled by the native session program. */
 export abstract class SnapshotDevice<Snapshot extends NativeSnapshot> {
-  /** The latest snapshot. Each one is a new object. */
+  /** All values of the device, as last sent by the session program. Each time it's a new object. */
   snapshot: Snapshot | null = null
   connectionState = ConnectionState.Disconnected
   readonly #fresh: Presence
-  /** Ends the wait for the session program's report after a call to connect. Until then snapshots still have the state "disconnected". */
+  /**
+   * After a call to connect, ends the wait for the session program's report that it has begun. Until then the device's
+   * values still have the state "disconnected".
+   */
   #attempt?: () => void
 
   constructor(protected readonly clock: Clock) {
@@ -58,7 +61,7 @@ export abstract class SnapshotDevice<Snapshot extends NativeSnapshot> {
     return this.#fresh.isLost
   }
 
-  /** Stores a snapshot. Returns false if it was outdated. */
+  /** Stores the device's values from the session program. Returns false if they were older than the last ones. */
   applySnapshot(snapshot: Snapshot): boolean {
     this.snapshot = snapshot
     const state = states[snapshot.state ?? ''] ?? ConnectionState.Disconnected
@@ -77,7 +80,7 @@ export abstract class SnapshotDevice<Snapshot extends NativeSnapshot> {
       this.snapshot = { ...snapshot, isCalibrating: false, isCalibrationReady: false }
   }
 
-  /** Starts connecting. Rejects if the command fails. */
+  /** Starts connecting to the device. Rejects if the command fails. */
   protected async attempt(connect: () => Promise<void>) {
     const attempt = this.clock.after(answerMs, () => this.markDisconnected())
     this.#attempt = attempt

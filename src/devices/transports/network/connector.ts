@@ -12,13 +12,13 @@ const serviceType = '_wahoo-fitness-tnp._tcp.local'
 const searchEveryMs = 3000
 const listenMs = 1000
 
-/** Finds trainers in the local network. Used in all device layers. */
+/** Finds trainers in the local network. Used whatever programs control the other devices. */
 export class DesktopWFTNPConnector implements Connector<BlePeripheral> {
   readonly name = 'WFTNP'
   readonly devices = observable.map<string, WFTNPBleDevice>(undefined, { deep: false })
   onRemovedDevice?: (device: BlePeripheral) => void
   #onDiscovered: (device: BlePeripheral) => void = () => {}
-  /** Number of the current search, so that a stopped one doesn't continue when the next has started. */
+  /** Number of the current search for trainers. With it, a search that was stopped notices that the next one has started, and ends. */
   #search = 0
   #isSearching = false
   #hasFailed = false
@@ -36,7 +36,7 @@ export class DesktopWFTNPConnector implements Connector<BlePeripheral> {
     return this.devices.size > 0
   }
 
-  /** Calls the listener with each new trainer. */
+  /** Sets the function that is called with each new trainer. */
   setListener(listener: (device: BlePeripheral) => void) {
     this.#onDiscovered = listener
   }
@@ -75,7 +75,7 @@ export class DesktopWFTNPConnector implements Connector<BlePeripheral> {
       for (const service of await this.connections.findServices(serviceType, listenMs)) if (search === this.#search) this.#found(service)
       this.#hasFailed = false
     } catch (error) {
-      // Log only the first failure, as a computer without a network fails every three seconds.
+      // Log only the first failure of the search, as it fails every three seconds on a computer without a network.
       if (!this.#hasFailed) this.log.log('Error searching for WFTNP devices', describeErrorMessage(error))
       this.#hasFailed = true
     }
@@ -86,7 +86,7 @@ export class DesktopWFTNPConnector implements Connector<BlePeripheral> {
     const known = this.devices.get(address)
     if (known) return known.onFound()
     const title = texts['model-name'] ?? texts.model ?? name.slice(0, name.indexOf('._'))
-    // Ignore devices of other makers, which may use the same protocol.
+    // Ignore network devices of other makers, which may use the same protocol.
     if (!/wahoo|kickr/i.test(title)) return
     this.log.log('new WFTNP device', title, address)
     const device = new WFTNPBleDevice(`${title} DIRCON`, address, this.connections, this.bus, this.clock, this.log)

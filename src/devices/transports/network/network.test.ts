@@ -29,7 +29,7 @@ beforeEach(async () => {
   trainer = createServer((connected) => {
     socket = connected
     socket.on('data', (data) => {
-      // Each chunk holds one message, as the client waits for an answer before it sends the next.
+      // Each piece of received data holds one whole message, as the application waits for an answer before it sends the next.
       heard.push(toHexString(data))
       if (answers) socket.write(Uint8Array.of(1, data[1]!, data[2]!, heard.at(-1)!.endsWith('ee') ? 6 : 0, 0, 0))
     })

@@ -13,31 +13,31 @@ import { GattPeripheral, GattService } from '../gatt-peripheral'
 import { encodeWftnp, WftnpMessageType, WftnpReader, WftnpResponseCode } from './protocol'
 
 const port = 36866
-/** Milliseconds without data after which a connected trainer counts as lost. It sends its power several times a second. */
+/** Milliseconds without data after which a connected trainer counts as out of range. It sends its power several times a second. */
 const silentAfterMs = 5000
 /**
- * Milliseconds after which a trainer counts as lost if the search hasn't found it again. It runs every four seconds,
- * and an answer may get lost.
+ * Milliseconds after which a trainer counts as out of range if the search hasn't found it again. The search runs every
+ * four seconds, and an answer may get lost.
  */
 const unheardAfterMs = 12_000
-/** Time limit in milliseconds for an answer. The trainer answers at once, but the network may be busy. */
+/** Time limit in milliseconds for an answer of the trainer. The trainer answers at once, but the network may be busy. */
 const answerMs = 5000
 
 const serviceUuid = GattServiceDefinitions.CyclingPower.uuid
 const measurement = GattCharacteristicDefinitions.CyclingPowerMeasurement.uuid
 const controlPoint = GattCharacteristicDefinitions.WahooCyclingPowerControlPoint.uuid
 
-/** Characteristics of all networked trainers. They aren't requested, as they are always the same. */
+/** The Bluetooth characteristics that all trainers in the network have. The trainers aren't asked for them, as they are always the same. */
 const characteristics: readonly [uuid: string, properties: CharacteristicProperty[]][] = [
   [measurement, ['notify']],
   [controlPoint, ['indicate', 'write', 'writeWithoutResponse']],
 ]
 
-/** A trainer in the local network, with the interface of a Bluetooth peripheral. */
+/** A trainer in the local network. It has the same interface in the application as a Bluetooth device. */
 export class WFTNPBleDevice extends GattPeripheral {
   readonly #presence: Presence
   readonly #advertised: Presence
-  /** The current connection. Callbacks compare it with their own, which may be an earlier one. */
+  /** The current connection to the trainer. Listeners compare it with the one they belong to, to ignore events of earlier connections. */
   #link?: { readonly connection: Connection }
   #sequence = 0
   readonly #waiting = new Map<number, (code: number) => void>()
@@ -72,7 +72,7 @@ export class WFTNPBleDevice extends GattPeripheral {
     return this.connectionState === ConnectionState.Connected ? this.#presence.isLost : this.#advertised.isLost
   }
 
-  /** Called each time that the search has found the trainer. */
+  /** Called each time that the search in the network has found the trainer. */
   onFound() {
     this.#advertised.see()
   }
@@ -91,12 +91,12 @@ export class WFTNPBleDevice extends GattPeripheral {
           if (this.#link?.connection === connection) this.#lose('the trainer has closed the connection')
         },
       })
-      // Close the connection if the attempt was cancelled meanwhile, or the trainer has already closed it.
+      // Close the new connection if the attempt to connect was cancelled meanwhile, or the trainer has already closed it.
       if (!isWanted()) return connection.close()
       this.#link = { connection }
       this.#presence.see()
       await this.#ask(WftnpMessageType.EnableCharacteristicNotifications, measurement, [1])
-      // Turn on reports about calibrations. If that fails, only log it, as the trainer can still be used.
+      // Let the trainer report the progress of calibrations. If that fails, only log it, as the trainer can still be used.
       const enabled = this.#ask(WftnpMessageType.EnableCharacteristicNotifications, controlPoint, [1])
       await enabled.catch((error) => this.log.log(describeErrorMessage(error)))
       if (!isWanted()) return
@@ -151,7 +151,7 @@ export class WFTNPBleDevice extends GattPeripheral {
         resolve(code)
       })
     })
-    // Avoid an unhandled rejection of `answer` when sending fails, too.
+    // If sending fails, nobody waits for `answer`. Handle its rejection here, as Node would report an unhandled one.
     answer.catch(() => {})
     await this.#link.connection.send(encodeWftnp(type, sequence, uuid, value))
     const code = await answer
@@ -168,7 +168,7 @@ class WFTNPBleCharacteristic extends BleCharacteristic {
     super(description, clock)
   }
 
-  /** Does nothing: the trainer sends its values without requests. */
+  /** Requests a value. Does nothing here: these trainers send their values without requests. */
   async read() {}
 
   write(bytes: Uint8Array) {

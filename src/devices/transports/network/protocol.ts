@@ -1,7 +1,7 @@
 import { bleUuidToBytes, toFullBleUuid } from '../../protocols/gatt/uuid'
 
-// Protocol of networked trainers, which send their Bluetooth values over TCP. Each message has a header of six bytes, with the high byte
-// first: version, type, sequence number, response code, length of the body (two bytes).
+// Protocol of trainers in the local network, which send the same values as over Bluetooth, but over TCP. Each message has a header of six
+// bytes, with the high byte first: version, type, sequence number, response code, length of the body (two bytes).
 
 export enum WftnpMessageType {
   DiscoverServices = 1,
@@ -23,7 +23,7 @@ export enum WftnpResponseCode {
   UnknownProtocolVersion = 7,
 }
 
-/** A message about one characteristic, whose UUID is at the start of the body. No other messages are used. */
+/** A message about one Bluetooth characteristic of the trainer, whose UUID is at the start of the body. No other messages are used. */
 export interface WftnpMessage {
   readonly type: number
   readonly sequence: number
@@ -35,7 +35,7 @@ export interface WftnpMessage {
 const version = 1
 const headLength = 6
 const uuidLength = 16
-/** Longest plausible body. A larger length means that the stream is out of step. */
+/** Longest plausible body of a message in bytes. A larger length means that these bytes aren't the start of a message. */
 const longestBody = 1024
 
 export function encodeWftnp(type: WftnpMessageType, sequence: number, characteristicUuid: string, value: Iterable<number>): Uint8Array {
@@ -43,7 +43,7 @@ export function encodeWftnp(type: WftnpMessageType, sequence: number, characteri
   return Uint8Array.from([version, type, sequence, WftnpResponseCode.Success, body.length >> 8, body.length & 0xff, ...body])
 }
 
-/** Assembles messages from bytes that arrive in pieces of any size. */
+/** Puts messages together from bytes that arrive in pieces of any size. */
 export class WftnpReader {
   #unread: number[] = []
 
@@ -62,7 +62,7 @@ export class WftnpReader {
       }
       if (this.#unread.length < headLength + length) break
       const body = this.#unread.splice(0, headLength + length).slice(headLength)
-      // Some answers have no body, only a response code.
+      // Some answers of the trainer have no body, only a response code.
       const characteristicUuid = body.length >= uuidLength ? toFullBleUuid(body.slice(0, uuidLength)) : ''
       messages.push({ type, sequence, responseCode, characteristicUuid, value: Uint8Array.from(body.slice(uuidLength)) })
     }

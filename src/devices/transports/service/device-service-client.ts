@@ -8,9 +8,9 @@ import type { Connection, Connections } from '../../../platform/node/connections
 import { type TrainerModeRequest, trainerModeCommand } from '../../protocols/trainer-modes'
 import { deviceMessages, type ServiceDevice, type ServiceDeviceRecord } from './protocol'
 
-/** Holds the devices that the service announces. */
+/** The list to which the devices found by the embedded device service are added. */
 export interface ServiceDevices {
-  /** Called for new devices, and again for known ones, whose values may have changed. */
+  /** Called when the service has found a device. Also called again for known devices, whose values may have changed. */
   deviceDiscovered(record: ServiceDeviceRecord): void
   deviceLost(id: string): void
   getDevice(id: string): ServiceDevice | undefined
@@ -23,18 +23,18 @@ interface MessageHandler {
 
 const retryMs = 5000
 
-/** The main window's connection to the embedded device service. */
+/** The main window's connection to the embedded device service, a separate program that controls trainers and sensors. */
 export class DesktopDeviceService {
   bleAvailable = false
   antAvailable = false
   readonly #handlers: MessageHandler[] = []
   readonly #loggers = new Map<string, TaggedLogger>()
   readonly #announced = new Set<string>()
-  /** The last command of each type, to be repeated after a reconnection. The service forgets them when it ends. */
+  /** The last command of each type that is sent to the device service again after a reconnection. The service forgets them when it ends. */
   readonly #idempotentCommands = new Map<string, object>()
   #port?: number
   #connection?: Connection
-  /** Number of the current connection. Events of earlier ones are ignored. */
+  /** Number of the current connection to the device service. Events of earlier connections are ignored. */
   #attempt = 0
   #cancelRetry = () => {}
   #devicesPageIsOpen = false
@@ -51,7 +51,7 @@ export class DesktopDeviceService {
     makeObservable(this, { bleAvailable: observable, antAvailable: observable })
   }
 
-  /** Connects to the service, and reconnects whenever its port changes. */
+  /** Connects to the device service, and reconnects whenever the service gets another port. */
   initialize() {
     new BusValueConsumer('WebSocketPort', this.bus).whenValue((port) => {
       if (port === this.#port) return
@@ -62,7 +62,10 @@ export class DesktopDeviceService {
     })
   }
 
-  /** Adds the handler for all messages whose type begins with its prefix. Prefixes must not overlap. */
+  /**
+   * Adds an object that handles all messages of the device service whose type begins with the object's prefix. No
+   * prefix may be the beginning of another.
+   */
   addMessageHandler(handler: MessageHandler) {
     const { messageTypePrefix: added } = handler
     const isTaken = this.#handlers.some(({ messageTypePrefix: prefix }) => prefix.startsWith(added) || added.startsWith(prefix))
@@ -104,7 +107,10 @@ export class DesktopDeviceService {
     this.#devicesPageIsOpen = false
   }
 
-  /** Sends a command. Without a connection it's dropped, as targets would be outdated after a reconnection. */
+  /**
+   * Sends a command to the device service. Without a connection it's dropped, as a target for a trainer would be
+   * outdated after a reconnection.
+   */
   async sendCommand(commandType: string, fields: object = {}) {
     if (this.#connection) return this.#connection.send(JSON.stringify({ commandType, ...fields }))
     if (!this.#hasReportedDrop)
@@ -112,7 +118,10 @@ export class DesktopDeviceService {
     this.#hasReportedDrop = true
   }
 
-  /** Sends a command that has the same effect when repeated. The last one of each type is sent again after each reconnection. */
+  /**
+   * Sends the device service a command that can be repeated without harm. The last one of each type is sent again after
+   * each reconnection.
+   */
   async sendIdempotentCommand(commandType: string, fields: object) {
     this.#idempotentCommands.set(commandType, fields)
     if (this.#connection) await this.sendCommand(commandType, fields)
@@ -159,7 +168,7 @@ export class DesktopDeviceService {
   #hear(text: string) {
     try {
       const message = JSON.parse(text)
-      // Run in one action, so that observers see all changes of a message at once.
+      // Handle a message in one MobX action, so that observers see all its changes at once.
       runInAction(() => this.#dispatch(message))
     } catch (error) {
       this.log.log(`A message of the embedded device service can't be used: ${describeErrorMessage(error)}`)

@@ -2,7 +2,7 @@ import type { SensorType, TrainerMode } from '../../../enums/devices'
 import type { TrainerModeCommand } from '../../protocols/trainer-modes'
 import type { NetworkType } from '../../states'
 
-/** A device as announced by the embedded device service. */
+/** A device as the embedded device service describes it when it has found the device. */
 export interface ServiceDeviceRecord {
   readonly Id: string
   readonly Name: string
@@ -28,7 +28,7 @@ export interface ServiceDeviceRecord {
   readonly DefaultErgPower: number
   readonly SupportedModes: readonly TrainerMode[]
   readonly DefaultTestMode: TrainerModeCommand
-  /** How many seconds before an interval the trainer must receive its target. */
+  /** How many seconds before an interval of the workout begins the trainer must receive the interval's target. */
   readonly TrainerTimeOffset?: number
   readonly RequiresRiderWeight: boolean
   readonly RequiresWheelCircumference: boolean
@@ -37,11 +37,11 @@ export interface ServiceDeviceRecord {
   readonly DeviceType?: unknown
 }
 
-/** Receives the service's messages about one announced device. */
+/** What is called when the embedded device service sends messages about a device that it has found. */
 export interface ServiceDevice {
   networkTypeChanged(networkType: NetworkType, actualNetworkType: number): void
   infoChanged(isCalibrationSupported: boolean, defaultTestMode: TrainerModeCommand): void
-  /** Sets the battery level from 0 to 1. */
+  /** Called with the device's battery level from 0 to 1. */
   batteryLevelChanged(level: number): void
   /** Sets the signal strength in dBm. */
   signalStrengthChanged(strength: number): void
@@ -58,7 +58,7 @@ export interface ServiceDevice {
   hardwareVersionChanged(version: number): void
 }
 
-/** Messages about one device: the method to call for each, and the message's fields to pass to it. */
+/** For each type of message about a device: the method of `ServiceDevice` to call, and the message's fields to pass to it. */
 export const deviceMessages: Readonly<Record<string, readonly [change: keyof ServiceDevice, ...fields: string[]]>> = {
   Device_UserFriendlyNetworkChanged: ['networkTypeChanged', 'NetworkTypeValue', 'ActualNetworkTypeValue'],
   Device_InfoChanged: ['infoChanged', 'IsCalibrationSupported', 'DefaultTestMode'],

@@ -18,7 +18,7 @@ let client: DesktopDeviceService
 let port: BusValueProducer<'WebSocketPort'>
 let logged: string[]
 const found = new Map<string, ServiceDeviceRecord>()
-/** The latest call of each method, by device id. */
+/** The arguments of the latest call of each `ServiceDevice` method, by device id. */
 const told: Record<string, Record<string, unknown[]>> = {}
 
 beforeEach(async () => {
@@ -91,7 +91,7 @@ test('when the service ends, its devices are lost, and commands are dropped unti
   expect(logged.filter((line) => line.startsWith('Dropped'))).toEqual([
     'Dropped DeviceService.ConnectDevice, and any further commands until the embedded device service reconnects.',
   ])
-  // The old port doesn't respond. The service comes back on another one.
+  // The device service no longer responds on its old port. It comes back on another one.
   clock.pass(5000)
   service = await startDeviceService(simulation.port)
   port.produce(service.port)

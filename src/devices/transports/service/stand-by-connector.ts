@@ -3,8 +3,8 @@ import type { AntConnector, BleConnector } from '../../contracts'
 import type { DesktopDeviceService } from './device-service-client'
 
 /**
- * Replaces a radio's connector while the embedded device service uses the radio. It finds no devices, as the service
- * announces them itself.
+ * Replaces the application's own search for devices while the embedded device service uses the radio. It finds no
+ * devices, as the service reports them itself.
  */
 abstract class StandByConnector {
   constructor(protected readonly service: Pick<DesktopDeviceService, 'bleAvailable' | 'antAvailable'>) {

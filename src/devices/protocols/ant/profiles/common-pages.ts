@@ -14,10 +14,13 @@ const names = { 80: "Manufacturer's Information", 81: 'Product Information', 82:
 const mostRequests = 5
 const requestEveryMs = 1000
 
-/** Device types that answer requests for their product and battery pages. All others send them now and then. */
+/** Types of devices that send their maker, model and battery level when asked. All others send them now and then. */
 const answering: readonly number[] = [AntDeviceType.BicyclePower_0x0B, AntDeviceType.FitnessEquipment_0x11]
 
-/** Holds the latest page with one number, of those that all ANT+ devices share. Requests it until the first has arrived. */
+/**
+ * Holds the latest data page with one number, such as the one with the battery level, which all types of ANT+ devices
+ * can send. Requests it from the device until it has arrived.
+ */
 class CommonPage implements AntProfile {
   latest: readonly number[] | undefined = undefined
   readonly #canBeAskedFor: boolean
@@ -53,7 +56,7 @@ class CommonPage implements AntProfile {
     this.#requests++
     this.#requestedAt = now
     this.log.log(`Requesting ${this.#name}`)
-    // Request four repetitions, as a page may get lost.
+    // Ask the device to send the data page four times, as one may get lost.
     const request = [0x46, 0xff, 0xff, 0xff, 0xff, 4, this.number, 1]
     this.link.send(request).catch((error) => this.log.log(`Error requesting ${this.#name}: ${describeErrorMessage(error)}`))
   }

@@ -5,7 +5,7 @@ import type { AntParsedMessage } from '../data-messages'
 import type { AntProfile } from './profile'
 
 export class AntFitnessEquipmentProfile implements AntProfile {
-  /** Power in watts. Some makers send 4095 for "no power". */
+  /** Power in watts that the trainer measures. Trainers of some makers send 4095 for "no power". */
   power: number | undefined = undefined
   cadence: number | undefined = undefined
   speed: number | undefined = undefined

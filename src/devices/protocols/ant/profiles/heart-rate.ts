@@ -15,7 +15,7 @@ export class AntHeartRateProfile extends SelfDescribingProfile {
   }
 
   protected measure({ pageReading, payload }: AntParsedMessage) {
-    // Pages from 112 on are the makers' own, but have the heart rate in the same place.
+    // Data pages with numbers from 112 on are defined by the makers, but have the heart rate in the same place.
     if (!isMainDataPage(pageReading) && pageReading.page! < 112) return
     const [beats, heartRate] = payload.slice(6, 8) as [number, number]
     if (beats === this.#beats) return

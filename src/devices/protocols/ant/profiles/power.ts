@@ -7,7 +7,7 @@ import type { AntParsedMessage } from '../data-messages'
 import type { AntProfile } from './profile'
 import { counted } from './revolutions'
 
-// Power meters use four types of pages. Some meters alternate between two of them.
+// Power meters use four types of data pages. Some meters alternate between two of them.
 
 type Now = Pick<Clock, 'now'>
 
@@ -25,7 +25,7 @@ abstract class PowerPages implements AntProfile {
 
   protected abstract read(page: readonly number[]): void
 
-  /** Stores the values, but ignores implausible ones. */
+  /** Stores power (W) and cadence (rpm), but ignores implausible values. */
   protected set(power: number | undefined, cadence: number | undefined) {
     if (power !== undefined && power >= 0 && power < 2000) this.power = power
     if (cadence !== undefined && cadence >= 0 && cadence < 255) this.cadence = cadence
@@ -33,8 +33,8 @@ abstract class PowerPages implements AntProfile {
 }
 
 /**
- * Counts the meter's events to notice when the rider stops: a meter then repeats its last values, and only its event
- * counter stands still.
+ * Follows the power meter's count of its measurements to notice when the rider stops: the meter then repeats its last
+ * values, and only this count stands still.
  */
 class EventCount {
   #count = 0
@@ -48,7 +48,7 @@ class EventCount {
     return this.clock.now() - this.#changedAt >= 3000
   }
 
-  /** Returns the number of events since the last page. */
+  /** Returns how many measurements the power meter has made since its last data page. */
   next(count: number): number {
     const events = counted(count, this.#count, 0x100)
     if (events) this.#changedAt = this.clock.now()
@@ -72,10 +72,10 @@ export class AntPowerOnlyProfile extends PowerPages {
   }
 }
 
-/** The period is in units of 1/2048 s and wraps around every 32 s. */
+/** The power meter counts time in units of 1/2048 s, and its counter returns to 0 every 32 s. */
 const periodRangeMs = 32_000
 
-/** Computes power (W) and cadence (rpm) from accumulated time and torque. */
+/** Computes power (W) and cadence (rpm) from the sums of time and torque that a power meter sends. */
 class TorqueSums {
   power?: number
   rpm?: number
@@ -93,21 +93,24 @@ class TorqueSums {
     const last = this.#last
     const at = this.clock.now()
     this.#last = { period, torque, at }
-    // The first page only sets the starting point: its sums reach back to when the meter was switched on.
+    // The first data page only sets the starting point: its sums reach back to when the power meter was switched on.
     if (!last) return
     const time = counted(period, last.period, 0x10000)
     if (at - last.at > periodRangeMs || this.#events.hasStopped || (events && !time)) {
       this.power = 0
       this.rpm = 0
     } else if (events) {
-      // Torque is in units of 1/32 Nm.
+      // The power meter sends the torque in units of 1/32 Nm.
       this.power = (128 * Math.PI * counted(torque, last.torque, 0x10000)) / time
       this.rpm = (events / time) * 60 * 2048
     }
   }
 }
 
-/** Default wheel circumference in millimetres: these meters don't know the rider's own, and trainers among them have no wheel. */
+/**
+ * Wheel circumference in millimetres, always that of a road bike: power meters at the wheel don't know the rider's own,
+ * and trainers that send the same data have no wheel.
+ */
 const wheelCircumference = 2096
 
 export class AntWheelTorqueProfile extends PowerPages {
@@ -142,11 +145,11 @@ export class AntCrankTorqueProfile extends PowerPages {
   }
 }
 
-/** The time stamp is in units of 1/2000 s and wraps around every 32.768 s. */
+/** The power meter's time stamp is in units of 1/2000 s and returns to 0 every 32.768 s. */
 const timeStampRangeMs = 32_700
 const pagesUntilStopped = 12
 
-/** Reads the offset from a calibration's result page. Returns undefined for all other pages. */
+/** Reads the zero offset from the data page with a calibration's result. Returns undefined for all other pages. */
 export const readFrequencyOffset = (page: readonly number[]): number | undefined =>
   page[0] === 0x01 && page[1] === 0x10 && page[2] === 0x01 ? page[6]! * 256 + page[7]! : undefined
 
@@ -173,7 +176,7 @@ export class AntCrankTorqueFrequencyProfile extends PowerPages {
   }
 
   protected read(page: readonly number[]) {
-    // This page has the high byte first, unlike all others.
+    // Numbers in this data page have the high byte first, unlike in all others.
     const [slope, time, ticks] = [2, 4, 6].map((at) => page[at]! * 256 + page[at + 1]!) as [number, number, number]
     const last = this.#last
     const at = this.clock.now()

@@ -2,7 +2,10 @@ import { makeObservable, observable, observableRef } from 'mobx'
 import type { AntDeviceType } from '../../../../domain/devices/identity'
 import type { AntParsedMessage } from '../data-messages'
 
-/** Reads values from the pages that it understands. Must be called inside an action. Values are undefined until the first has arrived. */
+/**
+ * Reads measured values from the types of data pages that it understands. Must be called inside a MobX action. Values
+ * are undefined until the first has arrived.
+ */
 export interface AntProfile {
   take(message: AntParsedMessage): void
 }
@@ -20,7 +23,10 @@ const batteryLevels = [undefined, 1, 0.75, 0.5, 0.25, 0.05]
 /** Battery level from 0 to 1. Sensors only report whether it's new, good, ok, low or critical. */
 export const batteryLevelOf = (status: number): number | undefined => batteryLevels[(status & 0x70) >> 4]
 
-/** Base of heart rate, speed and cadence sensors, which send pages about themselves among their values, without a request. */
+/**
+ * Base class for heart rate, speed and cadence sensors. They send data about themselves, such as their maker, among the
+ * measured values without being asked.
+ */
 export abstract class SelfDescribingProfile implements AntProfile {
   identity: AntIdentity = {}
   batteryLevel: number | undefined = undefined

@@ -5,27 +5,30 @@ import { readLittleEndian } from '../../bytes'
 import { type AntParsedMessage, isMainDataPage } from '../data-messages'
 import { type AntProfile, batteryLevelOf, SelfDescribingProfile } from './profile'
 
-/** Difference between two values of a counter that wraps around at `range`. */
+/** How far a counter has advanced between two values, if it returns to 0 at `range`. */
 export const counted = (value: number, before: number, range: number): number => (value - before + range) % range
 
-/** Time in milliseconds without a new revolution after which the rider has stopped. */
+/** If a sensor reports no new revolution for this many milliseconds, the rider has stopped. */
 const stoppedAfterMs = 4000
 /**
- * Longest pause between two comparable readings: the sensor's time counter wraps around every 64 s, and after a longer
- * pause it's unknown how often it did.
+ * Milliseconds after which two readings of a sensor can't be compared any more: its time counter returns to 0 every 64
+ * s, and after a longer pause it's unknown how often it did.
  */
 const comparableForMs = 63_000
 
-/** Converts a sensor's counters to revolutions per minute. */
+/** Computes revolutions per minute from a sensor's counters of time and revolutions. */
 class RevolutionCounter {
   #last?: { readonly eventTime: number; readonly count: number; readonly at: number }
   #rpm?: number
-  /** True after a stop. The next revolution then includes the pause, so it says nothing about the present cadence. */
+  /**
+   * True after the rider has stopped. The time of the next revolution then includes the pause, so it says nothing about
+   * the present cadence.
+   */
   #hasStopped = false
 
   constructor(private readonly clock: Pick<Clock, 'now'>) {}
 
-  /** Reads four bytes: the time of the last revolution in units of 1/1024 s, and the number of revolutions. */
+  /** Reads four bytes of a sensor's message: the time of the last revolution in units of 1/1024 s, and the number of revolutions. */
   read(bytes: readonly number[]): number | undefined {
     const eventTime = readLittleEndian(bytes.slice(0, 2))
     const count = readLittleEndian(bytes.slice(2, 4))
@@ -52,7 +55,7 @@ class RevolutionCounter {
 
 const battery = { page: 4, levelOf: (page: readonly number[]) => batteryLevelOf(page[3]!) }
 
-/** A cadence sensor at the crank or a speed sensor at the wheel. */
+/** Values of a cadence sensor at the crank or a speed sensor at the wheel. */
 export class AntRevolutionsProfile extends SelfDescribingProfile {
   rpm: number | undefined = undefined
   readonly #counter: RevolutionCounter
@@ -69,12 +72,12 @@ export class AntRevolutionsProfile extends SelfDescribingProfile {
   protected measure({ pageReading, payload }: AntParsedMessage) {
     if (!isMainDataPage(pageReading)) return
     const rpm = this.#counter.read(payload.slice(4, 8))
-    // After a long pause the cadence is unknown for one page, while the speed keeps its last value.
+    // After a long pause between two messages, a cadence sensor shows no value for one message, while a speed sensor keeps its last one.
     if (rpm !== undefined || this.sensor === AntDeviceType.BicycleCadence_0x7A) this.rpm = rpm
   }
 }
 
-/** A combined speed and cadence sensor. Its messages have no page numbers, only values. */
+/** Values of a combined speed and cadence sensor. Its messages have no page numbers, only values. */
 export class AntSpeedCadenceProfile implements AntProfile {
   crankRpm: number | undefined = undefined
   wheelRpm: number | undefined = undefined

@@ -11,8 +11,8 @@ interface Entry extends ReturnType<typeof createExitLatch> {
 }
 
 /**
- * The child processes of one device host. A new one starts only when all earlier ones have ended, as each may still
- * hold the ANT stick or the Bluetooth adapter.
+ * The child processes that have been started to control one radio. A new one starts only when all earlier ones have
+ * ended, as each may still use the ANT stick or the Bluetooth adapter.
  */
 export class ChildProcessRegistry<Child extends Killable = Killable> {
   readonly #running = new Map<Child, Entry>()
@@ -20,7 +20,7 @@ export class ChildProcessRegistry<Child extends Killable = Killable> {
   #startWhenAllExited: (() => void) | undefined
 
   constructor(
-    /** Time in milliseconds that a child gets to close before a signal is sent. */
+    /** Milliseconds that a child process gets to exit by itself before it's ended with a signal. */
     private readonly stopWaitMs: number,
     private readonly log: (line: string) => void,
     private readonly clock = systemClock,
@@ -35,7 +35,7 @@ export class ChildProcessRegistry<Child extends Killable = Killable> {
     this.#remove(child)
   }
 
-  /** Returns true for a child that is closing. It must not get any more messages. */
+  /** Returns true for a child process that is about to exit. It must not get any more messages. */
   isStopping(child: Child): boolean {
     return this.#retired.has(child) || !!this.#running.get(child)?.stopping
   }
@@ -50,8 +50,8 @@ export class ChildProcessRegistry<Child extends Killable = Killable> {
   }
 
   /**
-   * Returns false if no child is running, so that the caller can start one now. Otherwise calls `start` when the last
-   * child has ended, unless a later call replaces it.
+   * Returns false if no child process is running, so that the caller can start one now. Otherwise calls `start` when
+   * the last one has ended, unless this method is called again before.
    */
   startAfterAllExit(start: () => void): boolean {
     if (!this.#running.size) return false
@@ -59,7 +59,7 @@ export class ChildProcessRegistry<Child extends Killable = Killable> {
     return true
   }
 
-  /** Stops all children. Resolves when each has ended or was given up. */
+  /** Stops all child processes. Resolves when each has ended, or when waiting for it was given up. */
   async retireAll() {
     this.#startWhenAllExited = undefined
     await Promise.all([...this.#running.keys()].map((child) => this.#retire(child)))

@@ -11,7 +11,10 @@ import { createExitLatch, stopWithEscalation } from './child-end'
 export interface EmbeddedDeviceOptions {
   disableBluetooth: boolean
   disableAntDongleDetection: boolean
-  /** Value of the command line switch `--pipe`, which may be empty. Only development builds pass it on. */
+  /**
+   * Value of the application's command line switch `--pipe`, which may be empty. Only development builds pass it on to
+   * the device service.
+   */
   pipedDeviceNetworks?: string
 }
 
@@ -24,13 +27,13 @@ const restartWindowMs = 600_000
 const maxRestarts = 3
 
 /**
- * Runs the device service, a program that provides trainers and sensors to the main window over a local WebSocket. It's
- * restarted when it ends. Its port is published as the bus value `WebSocketPort`.
+ * Runs the embedded device service, a program that provides trainers and sensors to the main window over a local
+ * WebSocket. It's restarted when it ends. The main window learns its port from the bus value `WebSocketPort`.
  */
 export class EmbeddedDeviceProcess {
   readonly #port: BusValueProducer<'WebSocketPort'>
   #running: Running | undefined
-  /** Options of the last start. Undefined when stopped. */
+  /** Options with which the device service was last started. Undefined when it was stopped. */
   #options: EmbeddedDeviceOptions | undefined
   #stopped = Promise.resolve()
   #cancelRestart = () => {}
@@ -41,7 +44,7 @@ export class EmbeddedDeviceProcess {
     messageBus: MessageBus,
     private readonly log: TaggedLogger,
     private readonly dataDirectory: string,
-    /** Path of the program. Undefined on systems without it. */
+    /** Path of the device service's program. Undefined on systems without it. */
     private readonly program: string | undefined,
     private readonly clock = systemClock,
     private readonly build: Config = config,
@@ -49,7 +52,7 @@ export class EmbeddedDeviceProcess {
     this.#port = new BusValueProducer('WebSocketPort', messageBus)
   }
 
-  /** True after `start`. False when stopped, or when the program ended too often. */
+  /** True while the device service should run. False when it was stopped, or ended by itself too often. */
   get isStarted() {
     return this.#options !== undefined
   }
@@ -60,7 +63,7 @@ export class EmbeddedDeviceProcess {
     const { program } = this
     if (program) {
       this.#restartTimes = []
-      // Wait for the previous process, which holds the radio.
+      // Wait until the previous process of the device service has ended, as it still uses the radio.
       void stopped.then(() => this.#options === options && this.#spawn(program, options))
     } else if (!this.#reportedUnavailable) {
       this.#reportedUnavailable = true
@@ -68,7 +71,7 @@ export class EmbeddedDeviceProcess {
     }
   }
 
-  /** Stops the program. Resolves when it has ended or was given up. */
+  /** Stops the device service. Resolves when it has ended, or when waiting for it was given up. */
   stop(): Promise<void> {
     this.#options = undefined
     this.#cancelRestart()
@@ -85,7 +88,7 @@ export class EmbeddedDeviceProcess {
     const args = [...this.#arguments(options)]
     console.log('EmbeddedDeviceService: Using', program, args.join(','))
     const [command, ...first] = program.endsWith('.js') ? [process.execPath, program] : [program]
-    // Its standard input stays open as long as this process runs, so that it can tell when to exit.
+    // The device service's standard input stays open as long as this process runs. When it closes, the service exits.
     const child = spawn(command!, [...first, ...args], { windowsHide: true })
     const { exited, markExited } = createExitLatch()
     this.#running = { child, exited }
@@ -134,7 +137,10 @@ export class EmbeddedDeviceProcess {
   }
 }
 
-/** Path of the device service. Released builds contain it, except on Linux. `GF_DEVICE_SERVICE` sets another path in development builds. */
+/**
+ * Path of the device service's program. Released builds contain it, except on Linux. `GF_DEVICE_SERVICE` sets another
+ * path in development builds.
+ */
 export function deviceServiceProgram(
   applicationFolder: string,
   platform = process.platform,

@@ -3,8 +3,8 @@ import type { DeviceChild, DeviceChildEvents } from '../device-program'
 import { watchForkedChildEnd } from './child-end'
 
 /**
- * Starts one of the application's child processes, which exchanges Node's process messages with this one. It exits when
- * the channel closes.
+ * Starts one of the application's child processes and exchanges messages with it over Node's channel between processes.
+ * The child exits when the channel closes.
  */
 export function forkDeviceChild<Order extends Serializable, Report>(
   name: string,
@@ -17,7 +17,7 @@ export function forkDeviceChild<Order extends Serializable, Report>(
   child.once('exit', exited)
   watchForkedChildEnd(child, name, ended, onError)
   return {
-    // Ignore errors of sending, as the end of an unreachable child is reported anyway.
+    // Ignore errors when sending a message to the child process fails: if it can't be reached, its end is reported anyway.
     send: (order) => void (child.connected && child.send(order, () => {})),
     kill: (signal) => child.kill(signal),
   }

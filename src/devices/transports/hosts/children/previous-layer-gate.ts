@@ -1,4 +1,7 @@
-/** Delays the start of a device host until the previous device layer has closed. */
+/**
+ * When another member signs in, other programs may control the radios. This class delays their start until the previous
+ * ones have ended.
+ */
 export class PreviousLayerGate {
   #waiting = false
   #startRequested = false
@@ -14,7 +17,10 @@ export class PreviousLayerGate {
     previousClosed.then(open, open)
   }
 
-  /** Returns true while the previous layer is closing. The host must not start then: the gate calls `start` afterwards. */
+  /**
+   * Returns true while the previous programs are still ending. The caller must not start its program then: this class
+   * calls `start` afterwards.
+   */
   deferWhileWaiting(): boolean {
     this.#startRequested ||= this.#waiting
     return this.#waiting

@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import type { DeviceChild, DeviceChildEvents } from '../device-program'
 import { watchSpawnedChildEnd } from './child-end'
 
-/** Starts a program that exchanges lines of JSON with this one. Lines that are no reports are ignored. */
+/** Starts a program that exchanges messages with this one as lines of JSON. Other lines from it are ignored. */
 export function spawnLineProgram<Order, Report extends { readonly type: string }>(
   name: string,
   start: { readonly program: string; readonly args: readonly string[]; readonly env?: NodeJS.ProcessEnv },
@@ -14,7 +14,7 @@ export function spawnLineProgram<Order, Report extends { readonly type: string }
     const env = { ...process.env, ...start.env }
     child = spawn(start.program, start.args, { env, stdio: ['pipe', 'pipe', 'inherit'], windowsHide: true })
   } catch (error) {
-    // Some systems refuse to start a damaged program. Report that asynchronously, like all other ends.
+    // Some operating systems refuse to start a damaged program. Report that asynchronously, as when a program ends later.
     setImmediate(() => {
       ended(`${name} could not start`, error)
       exited()
@@ -30,10 +30,10 @@ export function spawnLineProgram<Order, Report extends { readonly type: string }
       if (typeof message?.type === 'string') report(message)
     }
   })
-  // Only log errors of writing, as the program's end is reported anyway.
+  // If writing to the program fails, only log the error, as the program's end is reported anyway.
   child.stdin!.on('error', onError)
   child.once('exit', exited)
-  // Listen to "close", too, as a program that couldn't start doesn't emit "exit".
+  // Listen to the event "close", too, as a program that couldn't start doesn't emit "exit".
   child.once('close', exited)
   watchSpawnedChildEnd(child, name, ended, onError)
   return {
