@@ -90,7 +90,7 @@ export enum WorkoutType {
   ActiveRecovery = 812,
 }
 
-/** Keys of additional facts about an activity, which are stored as texts. */
+/** Kinds of additional facts that can be stored with an activity, each as a text. */
 export enum ActivityKey {
   ExcludeMlClassificationProcessing = 1,
   ExcludePauseDataProcessing = 2,

@@ -1,4 +1,4 @@
-/** Why a member can't have their FTP detected now. */
+/** Why a member's FTP (functional threshold power) can't be detected now. */
 export enum AiFtpUnavailableReason {
   Error = 0,
   InvalidDateOfBirth = 1,
@@ -9,7 +9,7 @@ export enum AiFtpUnavailableReason {
   AiFtpDelayed = 6,
 }
 
-/** Why the web service didn't look for a new FTP after a ride. */
+/** Why the web service didn't check after a ride whether the member has a new FTP (functional threshold power). */
 export enum DetectionUnavailableReason {
   CannotUseAiFtp = 0,
   WorkoutWasCutShort = 1,
@@ -19,7 +19,7 @@ export enum DetectionUnavailableReason {
   Unspecified = 5,
 }
 
-/** Why an FTP detection is offered after a ride. */
+/** Why the application offers after a ride to detect the member's FTP (functional threshold power). */
 export enum AiFtpDetectionReason {
   ItWasTime = 0,
   MaxedOutProgressionLevels = 1,

@@ -1,4 +1,4 @@
-/** The priority of an event. Those of priority A are the goals of plans. */
+/** The priority of an event, such as a race. Training plans lead up to events of priority A. */
 export enum RacePriority {
   None = 0,
   C = 1,
@@ -24,7 +24,7 @@ export enum RecurType {
   CustomMonthly = 12,
 }
 
-/** Which days of a repeating calendar entry an edit changes. */
+/** Which days change when the member edits a repeating calendar entry. */
 export enum RecurrenceEditScope {
   New = 0,
   ThisOnly = 1,
@@ -125,7 +125,7 @@ export enum AnnotationType {
   PlanWeek = 10,
 }
 
-/** Annotations for days on which the member doesn't train. */
+/** Kinds of calendar note for days on which the member doesn't train. */
 export const timeOffAnnotations: readonly AnnotationType[] = [AnnotationType.Sickness, AnnotationType.Injury, AnnotationType.TimeOff]
 
 export const triathlons: readonly CustomPlanDiscipline[] = [
@@ -136,7 +136,7 @@ export const triathlons: readonly CustomPlanDiscipline[] = [
   CustomPlanDiscipline.OffRoadTriathlon,
 ]
 
-/** Annotations that a plan or a stage race puts on the calendar. */
+/** Kinds of calendar note that a training plan or a stage race adds by itself. */
 export const planAnnotations: readonly AnnotationType[] = [
   AnnotationType.PlanWeek,
   AnnotationType.PlanStart,
@@ -152,7 +152,7 @@ export const planStartAnnotations: readonly AnnotationType[] = [
   AnnotationType.StageRace,
 ]
 
-/** Colours of new annotations, by their kind. */
+/** Colours of new calendar notes, by the kind of note. */
 export enum AnnotationColorId {
   Note = 1,
   Sickness = 9,

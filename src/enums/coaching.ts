@@ -13,9 +13,9 @@ export enum AdaptationType {
   RebuildPlan = 2,
 }
 
-/** What the newer recommendation model suggests for the next workout. */
+/** What the newer of two models for choosing workouts suggests about the member's next workout. */
 export enum RpeModelAnswer {
-  /** Reveals a better workout in place of one that was hidden so far. */
+  /** The next workout was hidden from the member so far. A better one takes its place and is shown. */
   RpeReveal = 0,
   /** Offers the member another workout. */
   RpeAdaptation = 1,

@@ -18,7 +18,7 @@ export enum TrainerMode {
   Sim = 4,
 }
 
-/** The resistance level of a trainer in its standard mode. */
+/** The resistance level of an indoor trainer in its standard mode. */
 export enum StandardLevel {
   None = 0,
   One = 1,
@@ -32,7 +32,7 @@ export enum StandardLevel {
   Nine = 9,
 }
 
-/** How a trainer's power is matched to a power meter. */
+/** How an indoor trainer's power is matched to the readings of a power meter. */
 export enum PowerMatchMode {
   Disable = 0,
   Auto = 1,

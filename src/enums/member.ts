@@ -48,7 +48,7 @@ export enum WorkoutTextSize {
   Large = 2,
 }
 
-/** Roles and feature flags, which the web service sends in one list. */
+/** Roles and feature flags of a member, which the web service sends in one list. */
 export enum MemberRole {
   Admin = 'Admin',
   A11yFeatures = 'A11yFeatures',

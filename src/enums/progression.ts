@@ -39,7 +39,7 @@ export enum WorkoutRecommendation {
   Recovery = 6,
 }
 
-/** How a ride went. Decides which survey the member gets after it. */
+/** How a ride went, compared with its workout. Decides which survey the member gets after the ride. */
 export enum WorkoutRecordMlClassificationType {
   Pass = 0,
   SuperPass = 1,

@@ -1,4 +1,4 @@
-/** Outside services that receive workouts or send rides. */
+/** Services of other companies that receive workouts from the member's account or send rides to it. */
 export enum ExternalService {
   Garmin = 0,
   Strava = 1,
@@ -34,13 +34,13 @@ const activityProviders = [
 const pushProviders = [ExternalService.Garmin, ExternalService.Wahoo, ExternalService.Hammerhead]
 const displayedProviders = [...pushProviders, ExternalService.Zwift]
 
-/** The service with this name. "3" gives undefined, although the compiled enumeration has numbers as keys. */
+/** Finds an outside service by its name, such as "Garmin". "3" gives undefined, although the compiled enumeration has numbers as keys. */
 export const externalServiceByName = (name: string): ExternalService | undefined => {
   const service = Object.hasOwn(ExternalService, name) ? ExternalService[name as keyof typeof ExternalService] : undefined
   return typeof service === 'number' ? service : undefined
 }
 
-/** The connected services that take planned workouts or bring activities, in the order of `names`. */
+/** Those of the named services that take planned workouts or send activities. They keep the order of the names. */
 export const connectedActivityProviders = (names: readonly string[]): ExternalService[] =>
   names.flatMap((name) => externalServiceByName(name) ?? []).filter((service) => activityProviders.includes(service))
 
@@ -50,7 +50,7 @@ export const workoutPushProviders = (services: readonly ExternalService[]): Exte
 export const externalServiceDisplayName = (service: ExternalService): string =>
   displayedProviders.includes(service) ? ExternalService[service] : 'Unknown Provider'
 
-/** Steps in the development of clients. A higher one understands more records and features. */
+/** How much of the web service's data an application understands. Each level adds a kind of record or a feature. */
 export enum ClientSupportLevel {
   Default = 0,
   RampTest = 1,
@@ -66,10 +66,10 @@ export enum ClientSupportLevel {
   CanUseAiFtpV2 = 107,
 }
 
-/** The support level of this application, which every request sends to the web service. */
+/** How much of the web service's data this application understands. Every request tells it to the web service. */
 export const clientSupportLevel = ClientSupportLevel.CanUseAiFtpV2
 
-/** The messages of the web service's real-time hub. */
+/** Names of the messages that come over the web service's real-time connection. */
 export enum WebMessageName {
   ActivityDeleted = 'ActivityDeleted',
   AdminProgressionHistoryBackfill = 'AdminProgressionHistoryBackfill',
@@ -122,7 +122,7 @@ export enum SyncServiceState {
   Productive = 2,
 }
 
-/** The state of a request that a store or screen waits for. */
+/** The state of a request to the web service, for the part of the application that waits for it. */
 export enum RequestStatus {
   None = 0,
   Pending = 1,

@@ -26,7 +26,7 @@ const run = sceneRun()
 const swim = sceneSwim()
 run.setSelectedInterval(300, 600)
 
-/** A column as wide as the panel of an activity. */
+/** A column as wide as the side panel that shows an activity. */
 const Panel = ({ children }: { children: ReactNode }) => <Column>{children}</Column>
 const Column = kitElement('div')({ display: 'grid', gap: 16, width: 480, margin: -24, padding: '24px 0' })
 

@@ -5,7 +5,9 @@ import type { CoursePoint } from '../../domain/workouts/workout-text'
 
 const bySecond = bisector<CoursePoint, number>(({ seconds }) => seconds)
 
-/** Target of the course at a second, in percent of FTP, or null beyond its end. Where the target jumps, the new value counts. */
+/**
+ * The workout's target power at a second, in percent of FTP, or null after the workout's end. Where the target jumps, the new value counts.
+ */
 export function plannedEffortAt(course: readonly CoursePoint[], second: number): number | null {
   const at = bySecond.right(course, second)
   const before = course[at - 1] ?? { seconds: 0, ftpPercent: 0 }
@@ -15,10 +17,10 @@ export function plannedEffortAt(course: readonly CoursePoint[], second: number):
   return before.ftpPercent + slope * (second - before.seconds)
 }
 
-/** A road grade of 45 % or more is an error of the device and counts as 0. */
+/** Recorded road grades of 45 % or more are errors of the device, and count as 0. */
 const steepest = 0.45
 
-/** Grade of the road at the second with this index, in percent: the mean over the two seconds before and the two after it. */
+/** Grade of the road at one second of a ride, in percent: the mean over the two seconds before and the two after it. */
 export function gradeAt(seconds: readonly RideSecond[], index: number): number | null {
   const { altitude, distance } = seconds[index]!
   const around = seconds.slice(Math.max(0, index - 2), index + 3)

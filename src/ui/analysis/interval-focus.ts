@@ -1,6 +1,8 @@
-/** State that chart, table and map of an activity share. All values are seconds since its start, or null. */
+/**
+ * Which interval of an activity its chart, table and map highlight together. All values are seconds since the activity's start, or null.
+ */
 export interface IntervalFocus {
-  /** Start of the interval that the member has picked. */
+  /** Start of the interval that the member has picked in the table. */
   readonly startTick: number | null
   readonly endTick: number | null
   /** Start of the interval whose table row is under the pointer. */

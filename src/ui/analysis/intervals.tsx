@@ -19,7 +19,7 @@ interface IntervalsModel extends IntervalFocus {
 
 type Interval = IntervalSummary & { figures: StretchFigures }
 
-/** The intervals of a ride. The first one is the whole ride, and left out unless it's the only one. */
+/** A table of a ride's intervals. The first interval is the whole ride, which is left out unless it's the only one. */
 export const RideIntervalsTable = observer(function RideIntervalsTable({ pageViewModel: model }: { pageViewModel: IntervalsModel }) {
   const { workoutData, intervals } = model
   const rows = useMemo(() => intervalRows(workoutData, intervals?.slice(intervals.length > 1 ? 1 : 0)), [workoutData, intervals])
@@ -31,7 +31,7 @@ interface RunModel extends IntervalsModel {
   readonly type: number
 }
 
-/** The intervals of a run, with their pace. */
+/** A table of a run's intervals, with the pace of each. */
 export const RunIntervalsTable = observer(function RunIntervalsTable({ pageViewModel: model }: { pageViewModel: RunModel }) {
   const { workoutData, intervals, type, isMetric } = model
   const rows = useMemo(() => intervalRows(workoutData, intervals, type), [workoutData, intervals, type])
@@ -43,7 +43,7 @@ interface LapsModel {
   readonly swimUnitIsMetric: boolean
 }
 
-/** The laps that a device has counted. A click only highlights the row. */
+/** A table of the laps that a device has counted during a swim. A click on a row only highlights it. */
 export const LapsTable = observer(function LapsTable({ pageViewModel: model }: { pageViewModel: LapsModel }) {
   const { calculatedIntervals: laps, swimUnitIsMetric } = model
   const [selected, setSelected] = useState<LapFigures | null>(null)
@@ -72,7 +72,7 @@ interface IntervalsTableProps {
   sortedBy: string
 }
 
-/** A table of intervals. Chart and map highlight the selected interval and the one under the pointer. */
+/** A table of an activity's intervals. The activity's chart and map highlight the selected interval and the one under the pointer. */
 const IntervalsTable = observer(({ focus, ...table }: IntervalsTableProps) => {
   const isSelected = ({ start, end }: Interval) => start === focus.startTick && end === focus.endTick
   return (
@@ -93,7 +93,7 @@ const IntervalsTable = observer(({ focus, ...table }: IntervalsTableProps) => {
 /** Formats seconds as "0:07:30". */
 const hoursText = (seconds: number) => formatDuration(Duration.fromMillis(1000 * seconds), 'h:mm:ss')
 
-/** A column of times. It has a `text`, as the table would show a time of 0 as "---". */
+/** A table column for times. It formats them itself, as the table would show a time of 0 as "---". */
 const timeColumn = <Row,>(id: string, heading: string, value: (row: Row) => number, textOf = hoursText): TableColumn<Row> => ({
   id,
   heading,
@@ -101,7 +101,7 @@ const timeColumn = <Row,>(id: string, heading: string, value: (row: Row) => numb
   text: (row) => textOf(value(row)),
 })
 
-/** A column of paces. Sorts by the displayed minutes, so the fastest has the smallest value. */
+/** A table column for paces. It's sorted by the minutes for a distance, so the fastest pace has the smallest value. */
 const paceColumn = <Row,>(kind: SpeedKind, isMetric: boolean, speedOf: (row: Row) => number | null): TableColumn<Row> => ({
   id: 'pace',
   heading: messages.pace,

@@ -17,19 +17,19 @@ import { levelMessages as messages } from './messages'
 
 interface ProgressionLevelsChartProps {
   data: readonly ZoneLevelRow[]
-  /** True if the levels were reached in a ride, false if they are those of a workout to come. */
+  /** True if the chart shows levels reached in a ride, false for the levels of a workout to come. */
   isRide?: boolean
-  /** Marks the level that the workout asked for. */
+  /** Marks in each training zone the level that the workout asked for. */
   showWorkoutTarget?: boolean
   showAchievedLevels?: boolean
-  /** Hides the member's own levels in the chart of a ride. */
+  /** Leaves out the member's own levels if the chart shows a ride. */
   hasWorkoutScoringRole?: boolean
   isLoading?: boolean
-  /** The FTP in watts that the levels are based on. */
+  /** The FTP in watts from which the levels were calculated. */
   ftpValue?: number
 }
 
-/** The levels of a workout or a ride in each zone, compared with the member's own. */
+/** A chart of the levels of a workout or a ride in each training zone, compared with the member's own levels. */
 export const ProgressionLevelsChart = observer(function ProgressionLevelsChart(props: ProgressionLevelsChartProps) {
   const { isRide = false, showWorkoutTarget = false, showAchievedLevels = true, hasWorkoutScoringRole = false, isLoading, ftpValue } = props
   const { mode } = currentTheme()

@@ -1,4 +1,4 @@
-// Sample activities for scenes, tests and measurements.
+// Sample activities for the component gallery, tests and performance measurements.
 import { range } from 'd3-array'
 import { actionBound, extendObservable, makeAutoObservable, observableRef } from 'mobx'
 import type { IntervalSummary, RideSecond } from '../../domain/rides/file/ride-lines'
@@ -8,7 +8,7 @@ import type { CoursePoint } from '../../domain/workouts/workout-text'
 import { ActivityType } from '../../enums/activity'
 import type { IntervalFocus } from './interval-focus'
 
-/** A minimal `IntervalFocus`. In the application, view models of panels implement it. */
+/** Holds the highlighted interval of a sample activity. In the application, the view models of side panels do so. */
 export class SceneFocus implements IntervalFocus {
   startTick: number | null = null
   endTick: number | null = null
@@ -43,7 +43,7 @@ interface Effort {
 
 const ftp = 250
 
-/** Sets of ten bursts of 30 seconds, each set after ten easy minutes. */
+/** The efforts of a sample workout: sets of ten bursts of 30 seconds, each set after ten easy minutes. */
 const efforts = (minutes: number): Effort[] => {
   const set = range(10).flatMap((burst): Effort[] => [
     { name: `Burst ${burst + 1}`, seconds: 30, ftpPercent: 150 },
@@ -52,7 +52,7 @@ const efforts = (minutes: number): Effort[] => {
   return range(minutes / 20).flatMap((at) => [{ name: `Endurance ${at + 1}`, seconds: 600, ftpPercent: 65 }, ...set])
 }
 
-/** An indoor ride that meets all targets, but has no heart rate for one minute of each hour. */
+/** A sample indoor ride that meets all targets of its workout, but has no heart rate for one minute of each hour. */
 export function insideRide(minutes: number) {
   const course: CoursePoint[] = []
   const workoutData: RideSecond[] = []
@@ -84,7 +84,7 @@ export function insideRide(minutes: number) {
   return { sparseCourseData: course, workoutData, intervalData: [whole, ...intervalData] }
 }
 
-/** An outside ride over hills, with stops of twenty seconds at traffic lights. */
+/** A sample outside ride over hills, with stops of twenty seconds at traffic lights. */
 export function outsideRide(minutes: number) {
   let distance = 0
   const workoutData = range(minutes * 60).map((tick): RideSecond => {
@@ -120,7 +120,7 @@ export const sceneRide = (data: ReturnType<typeof insideRide> | ReturnType<typeo
     { rideData: observableRef, loadData: false },
   )
 
-/** An interval without figures, as other services send it. */
+/** An interval that has only a name, a start and an end, as other services send it. */
 export const importedInterval = (name: string, start: number, end: number): IntervalSummary => ({
   name,
   start,
@@ -137,7 +137,7 @@ export const importedInterval = (name: string, start: number, end: number): Inte
   distance: 0,
 })
 
-/** A run of 45 minutes with a stop, recorded by a watch that gives the heart rate only every five seconds. */
+/** A sample run of 45 minutes with a stop, recorded by a watch that gives the heart rate only every five seconds. */
 const runSeconds = () => {
   let distance = 0
   return range(2700).flatMap((tick): RideSecond[] => {
@@ -159,7 +159,7 @@ const runSeconds = () => {
   })
 }
 
-/** A swim of 23 laps in a pool of 25 yards. The last lap is the longest. */
+/** A sample swim of 23 laps in a pool of 25 yards. The last lap is the longest. */
 const swim = () => {
   const workoutData: RideSecond[] = []
   let distance = 0

@@ -8,9 +8,9 @@ import { units } from './messages'
 
 interface UnitOptions {
   decimals?: number
-  /** False leaves out the unit, where a heading names it already. */
+  /** False leaves out the unit, for tables whose heading names it already. */
   hasUnit?: boolean
-  /** True if 0 is a measured value. Otherwise 0 is shown as missing. */
+  /** True if a value of 0 was really measured. Otherwise 0 is shown as missing. */
   isMeasured?: boolean
 }
 
@@ -41,7 +41,7 @@ export function speedText(kind: SpeedKind, speed: number | null | undefined, isM
   return withUnit(kind, kind === 'kph-mph' ? value : minutesText(value), isMetric, options)
 }
 
-/** The cadence as members know it. Watches count the steps of one foot, runners those of both. */
+/** Steps or turns per minute, as members count them. For running, watches count the steps of one foot, but runners those of both. */
 export const shownCadence = (cadence: number | null, type: number): number | null =>
   cadence && (type === ActivityType.Running ? 2 * cadence : cadence)
 

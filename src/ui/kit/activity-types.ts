@@ -5,21 +5,24 @@ import { activityLabels, activityNouns, importedKinds, sportNames } from './mess
 const { Cycling, Running, Swimming, Walking, Hiking, Skiing, Golf, Rowing, Kayaking } = ActivityType
 const { StrengthTraining, Yoga, StandUpPaddleBoarding, Transition, Other, Unknown } = ActivityType
 
-/** Capital letters of a text: none, one for each word, or only the first. */
+/** How a text is written: in small letters, with a capital letter for each word, or with one for the first word only. */
 export type CaseStyle = 'lcase' | 'title' | 'cap-first'
 
-/** The noun for one activity of this type, such as "run". */
+/** Noun for one activity of a sport, such as "run" for running. */
 export const activityTypeNameLower = (type: ActivityType) => casedMessage(activityNouns[type] ?? activityNouns[Unknown])
 
-/** The name of the sport, such as "Running". */
+/** The name of a sport, such as "Running". */
 export const activityTypeName = (type: ActivityType) => casedMessage(sportNames[type] ?? sportNames[Unknown])
 
-/** The name of an activity's kind. `sport` and `subSport`, as devices and services send them, tell e-bike rides from rides. */
+/**
+ * The displayed name for the kind of an activity. `sport` and `subSport`, as devices and services send them, tell e-bike rides from other
+ * rides.
+ */
 export function activityTypeDisplayName(type: ActivityType, sport?: string | null, subSport?: string | null): string {
   return translate(importedKindOf(type, sport, subSport) ?? activityLabels[type] ?? activityLabels[Other])
 }
 
-/** The name of a special kind of activity, such as snowboarding for `Skiing`, or null if there is none. */
+/** A more precise name for an activity that a device or service has sent, such as snowboarding for `Skiing`, or null if there is none. */
 export function importedKindOf(type: ActivityType, sport?: string | null, subSport?: string | null): string | null {
   const { eBike, backcountry, nordicSki, snowboard } = importedKinds
   const names = `${sport ?? ''} ${subSport ?? ''}`.toLowerCase()
@@ -30,7 +33,7 @@ export function importedKindOf(type: ActivityType, sport?: string | null, subSpo
   return names.includes('snowboard') ? snowboard : null
 }
 
-/** Returns a function that translates the message and sets its capital letters. */
+/** Returns a function that translates a message and gives it the wanted capital letters. */
 export const casedMessage = (message: string) => (style?: CaseStyle) => {
   const text = translate(message)
   const language = displayLanguage()

@@ -25,7 +25,7 @@ export const buttonReset: CSSObject = {
   transition: `all 200ms ease-out,${focusRingTransitions}`,
 }
 
-/** Style of disabled buttons. Checks the attribute, as links drawn as buttons never match `:disabled`. */
+/** Style of disabled buttons. Checks the `disabled` attribute, as links drawn as buttons never match the selector `:disabled`. */
 export const disabledLook: CSSObject = { '&[disabled]': { cursor: 'not-allowed', opacity: 0.45 } }
 
 export const linkReset: CSSObject = {
@@ -37,7 +37,7 @@ export const linkReset: CSSObject = {
   '&:hover, &:focus': { color: 'inherit', textDecoration: 'none' },
 }
 
-/** Fade-in animation. Duration and easing are set where it's used. */
+/** CSS animation that fades an element in. Duration and easing are set where it's used. */
 export const fadeIn = keyframes({ from: { opacity: 0 }, to: { opacity: 1 } })
 
 type ButtonVariant = 'primary' | 'secondary' | 'overlay' | 'temp'
@@ -46,12 +46,12 @@ type ButtonLevel = 'small' | 'medium' | 'large'
 interface ButtonLook {
   variant?: ButtonVariant
   level?: ButtonLevel
-  /** Makes the button a square for a single icon, which needs an `aria-label`. */
+  /** Makes the button a square for a single icon. Such a button needs an `aria-label`. */
   isSquare?: boolean
   stretch?: 'auto' | 'wide' | 'fullWidth'
   /** Makes the button as wide as its container on phones. */
   fullWidthMobile?: boolean
-  /** Shows a spinner in place of the label and ignores clicks and keys. */
+  /** Shows a spinner in place of the button's label, and ignores clicks and keys. */
   isLoading?: boolean
 }
 
@@ -81,7 +81,7 @@ export function Button({
 }: ButtonProps) {
   const element = tag ?? (props.href ? 'a' : 'button')
   const activate = (event: MouseEvent<HTMLButtonElement>) => {
-    // Enter and form submission reach a busy button too, and links ignore `disabled`.
+    // The Enter key and submitted forms press even a button that is loading, and links ignore `disabled`, so both are stopped here.
     if (isLoading || disabled) event.preventDefault()
     else onClick?.(event)
   }
@@ -108,7 +108,8 @@ export function Button({
 }
 
 /**
- * Wraps each part of a label in an element, as only text in an element of its own can end with an ellipsis. Adjacent texts stay together.
+ * Wraps each part of a button's label in an element, as only text in an element of its own can end with an ellipsis. Adjacent texts stay
+ * together.
  */
 function partsOf(children: ReactNode) {
   const parts: ReactNode[][] = []
@@ -177,7 +178,7 @@ const ButtonElement = kitElement('button', ...lookProps)<ButtonLook>(
       '&:is(:hover, :active, :focus):not([disabled])': active,
     }
   },
-  // Extends the touch area by 4 px, for wet fingers.
+  // Extends the area in which a small button reacts to touch by 4 px, as wet fingers miss easily.
   ({ level }) => level === 'small' && { '&::after': { content: '""', position: 'absolute', inset: -4 } },
   ({ isSquare, level = 'medium' }) => isSquare && { width: 'fit-content', minWidth: sizes[level].height, padding: 0 },
   ({ stretch }) => stretch && { auto: {}, wide: { minWidth: 200 }, fullWidth: { width: '100%' } }[stretch],
@@ -187,7 +188,7 @@ const ButtonElement = kitElement('button', ...lookProps)<ButtonLook>(
 
 const Part = kitElement('span')(oneLine, { '&:has(svg)': { display: 'contents' } })
 
-/** The label of a loading button. Invisible, it still keeps the button's width and accessible name. */
+/** A button's label. While the button is loading, the label is invisible, but still gives the button its width and accessible name. */
 const ChildWrapper = kitElement('span')<{ isLoading: boolean }>(row, ({ isLoading }) => ({
   minWidth: 0,
   opacity: isLoading ? 0 : 1,
@@ -196,17 +197,17 @@ const ChildWrapper = kitElement('span')<{ isLoading: boolean }>(row, ({ isLoadin
 
 const Loading = kitElement('span')(row, { position: 'absolute', inset: 0, animation: `${fadeIn} 300ms ease` })
 
-/** A button without any style, for controls that bring their own. */
+/** A button without any style, for components that bring their own. */
 export const UnstyledButton = kitElement('button')(buttonReset)
 
 export interface PressableTagProps extends Omit<ComponentPropsWithRef<'div'>, 'onClick'> {
   onClick: (event?: MouseEvent<HTMLDivElement>) => void
-  /** Makes the element a toggle button. True means pressed. */
+  /** Makes the element a toggle button. True means that it's pressed. */
   isActive?: boolean
   disabled?: boolean
 }
 
-/** A whole card or tile that acts as a button. Controls in it keep their own keys, and links their clicks. */
+/** A whole card or tile that acts as a button. Controls inside it still react to their own keys, and links inside it to clicks. */
 export function PressableTag({ onClick, isActive, disabled = false, onKeyDown, ...props }: PressableTagProps) {
   const press = (event: KeyboardEvent<HTMLDivElement>) => {
     onKeyDown?.(event)
@@ -228,7 +229,7 @@ export function PressableTag({ onClick, isActive, disabled = false, onKeyDown, .
   )
 }
 
-/** True if a click on a pressable element was meant for a link inside it. */
+/** True if a click on a card that acts as a button was meant for a link inside the card. */
 export const isForInnerLink = ({ target, currentTarget }: MouseEvent) => {
   const link = (target as Element).closest('a, [role="link"]')
   return link !== null && link !== currentTarget && currentTarget.contains(link)

@@ -1,6 +1,6 @@
 type ClassNames = string | number | boolean | null | undefined | readonly ClassNames[] | Readonly<Record<string, unknown>>
 
-/** Joins class names from texts, lists and records. A record's key counts if its value is true. */
+/** Joins names of CSS classes from texts, lists and records. Of a record, the keys with true values are used. */
 export function joinClassNames(...parts: ClassNames[]): string {
   return parts.map(classNamesOf).filter(Boolean).join(' ')
 }

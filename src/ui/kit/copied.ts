@@ -1,7 +1,7 @@
 import { use, useEffect, useState } from 'react'
 import { ScreenServicesContext } from './window-frame/screen-services'
 
-/** How long `isCopied` stays true, in milliseconds. */
+/** Milliseconds for which `isCopied` stays true after a text was copied. */
 const shownFor = 3000
 
 /** Copies a text to the clipboard. `isCopied` is true for three seconds after the latest copy. */

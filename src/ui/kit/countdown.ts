@@ -1,7 +1,7 @@
 import type { DateTime } from 'luxon'
 import { useEffect, useReducer } from 'react'
 
-/** The time left until the target, updated every second. */
+/** The time left until the `target` date, updated every second. */
 export function useCountdown(target: DateTime, now: () => DateTime) {
   const [, tick] = useReducer((ticks: number) => ticks + 1, 0)
   useEffect(() => {

@@ -9,14 +9,14 @@ export const focusRingStyle = ({ theme }: { theme: Theme }): CSSObject => ({
   boxShadow: `0 0 0 2px ${paletteColorForMode('grey15', 'grey1', theme.mode)}`,
 })
 
-/** A focus ring inside the element, for elements whose surroundings would cut off an outer one. */
+/** A focus ring inside the element's edges, for elements whose surroundings would cut off a ring around them. */
 export const insideRing = (mode?: ThemeMode): CSSObject => ({
   outline: `2px solid ${paletteColorForMode('grey1', 'grey15', mode)}`,
   outlineOffset: -2,
   boxShadow: `inset 0 0 0 4px ${paletteColorForMode('grey15', 'grey1', mode)}`,
 })
 
-/** Makes the focus ring appear and disappear at once. Belongs at the end of a list of transitions. */
+/** Part of a CSS list of transitions that makes the focus ring appear and disappear at once. It belongs at the end of the list. */
 export const focusRingTransitions = 'outline 0ms,outline-offset 0ms,box-shadow 0ms'
 
 /** Shows the focus ring on a control that was reached by keyboard. */
@@ -30,7 +30,7 @@ export const pointerFocusSuppression: CSSObject = {
   'html[data-focus-modality="pointer"] &:focus-within': { outline: 'none', boxShadow: 'none' },
 }
 
-/** Hides a text that only screen readers should read. */
+/** Style that hides a text from everyone except screen readers. */
 export const visuallyHidden: CSSObject = {
   position: 'absolute',
   width: 1,
@@ -44,7 +44,7 @@ export const visuallyHidden: CSSObject = {
   clipPath: 'inset(50%)',
 }
 
-/** True if the value can be a control's accessible name. */
+/** True for a text that isn't blank, and so can be a control's accessible name. */
 export const isNonEmptyText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== ''
 
 export const SrOnly = kitElement('span')(visuallyHidden)

@@ -5,7 +5,7 @@ import { createElement, type ReactNode } from 'react'
 import { translate } from '../../members/locale/catalog'
 import { InlineElementText } from './inline-element-text'
 
-/** The errors of a field. `constraints` has a message for each broken rule. */
+/** The errors of one form field. `constraints` has a message for each rule that the field breaks. */
 export type FieldError = Pick<ValidationError, 'property' | 'constraints'>
 
 // Allows forms without rules.
@@ -26,13 +26,13 @@ const options: ValidatorOptions = { forbidUnknownValues: false }
  *     }
  */
 export abstract class FormModel {
-  /** True once the member has tried to save. From then on, errors show while they type. */
+  /** True once the member has tried to save the form. From then on, errors show while they type. */
   submitted = false
   errors: readonly FieldError[] = []
-  /** Names of changed fields, in the order in which they were changed. */
+  /** Names of the form's changed fields, in the order in which they were changed. */
   dirtyKeys: readonly string[] = []
   initializedKeys: readonly string[] = []
-  /** True if any rule is broken, even if its error isn't shown yet. */
+  /** True if any field of the form breaks a rule, even if its error isn't shown yet. */
   formHasErrors = false
   readonly #originals = new Map<string, unknown>()
 
@@ -53,7 +53,7 @@ export abstract class FormModel {
     return this.dirtyKeys.length > 0
   }
 
-  /** True if the member has changed every field. */
+  /** True if the member has changed every field of the form. */
   get formIsComplete(): boolean {
     return this.initializedKeys.every((field) => this.dirtyKeys.includes(field))
   }
@@ -62,7 +62,7 @@ export abstract class FormModel {
     return this.errors.length > 0
   }
 
-  /** Sets a field to its stored value. Called again, it updates the field unless the member has changed it. */
+  /** Sets a form field to its stored value. Further calls update the field, unless the member has changed it. */
   initializeValue<Field extends keyof this & string>(field: Field, value: this[Field]): this {
     runInAction(() => {
       const isUntouched = !this.#originals.has(field) || areSame(this[field], this.#originals.get(field))
@@ -91,7 +91,7 @@ export abstract class FormModel {
     if (isDirty !== this.dirtyKeys.includes(field)) runInAction(() => (this.dirtyKeys = isDirty ? [...others, field] : others))
   }
 
-  /** Marks these values as stored. Fields that the member has changed since the save remain dirty. */
+  /** Tells the form that these values have been stored. Fields that the member has changed again since then still count as changed. */
   markSaved(values: Partial<this>) {
     for (const [field, value] of Object.entries(values)) {
       this.#originals.set(field, value)
@@ -103,7 +103,7 @@ export abstract class FormModel {
     return Object.fromEntries(this.dirtyKeys.map((field) => [field, this[field as keyof this]])) as Partial<this>
   }
 
-  /** Resets all fields to their stored values. */
+  /** Resets all fields of the form to their stored values. */
   pristineForm() {
     runInAction(() => {
       this.dirtyKeys = []
@@ -113,7 +113,7 @@ export abstract class FormModel {
     })
   }
 
-  /** Checks all rules, asynchronous ones included. Returns true if there are no errors. */
+  /** Checks all rules of the form, asynchronous ones included. Returns true if there are no errors. */
   async validateForm(): Promise<boolean> {
     runInAction(() => (this.submitted = true))
     this.setErrors(inOrder(await validate(this, options)))
@@ -146,7 +146,7 @@ export abstract class FormModel {
     return this.errors.find(({ property }) => property === field)
   }
 
-  /** The field's broken rules by name, each with its message in the member's language. */
+  /** The rules that a form field breaks, each with its name and a message in the member's language. */
   getErrors(field: string): [rule: string, text: string][] {
     return Object.entries(this.getError(field)?.constraints ?? {}).map(([rule, message]) => [rule, translate(message)])
   }
@@ -169,6 +169,6 @@ function areSame(one: unknown, other: unknown): boolean {
   return Object.is(one, other)
 }
 
-/** Decorators run from the last to the first, so errors are reversed into the order of the code. */
+/** The decorators of a field run from the last to the first, so its errors are reversed into the order of the code. */
 const inOrder = (errors: ValidationError[]): FieldError[] =>
   errors.map(({ property, constraints = {} }) => ({ property, constraints: Object.fromEntries(Object.entries(constraints).reverse()) }))

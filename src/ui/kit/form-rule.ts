@@ -1,8 +1,8 @@
 import { ValidateBy, type ValidationArguments } from 'class-validator'
 
 /**
- * Creates a decorator for fields of a `FormModel`. `faultOf` returns the message of an error, or null. `name` is the rule's name among the
- * field's errors.
+ * Creates a decorator that checks a field of a `FormModel`. `faultOf` returns an error message for the field's value, or null. `name` is
+ * the rule's name among the field's errors.
  */
 export function fieldRule<Form extends object>(name: string, faultOf: (value: any, form: Form) => string | null): PropertyDecorator {
   const fault = ({ value, object }: ValidationArguments) => faultOf(value, object as Form)

@@ -4,11 +4,11 @@ import { openExternalUrl } from './links'
 import { Paragraph, type ParagraphProps } from './text'
 
 export interface FormattedTextProps extends Omit<ParagraphProps, 'children' | 'ref'> {
-  /** HTML from the web service or a translation. */
+  /** HTML to show, from the web service or a translation. */
   html: string
 }
 
-/** Text with simple formatting. Scripts, pictures and styles are removed from `html`. */
+/** Shows text with simple formatting. Scripts, pictures and styles are removed from `html`. */
 export function FormattedText({ html, ...props }: FormattedTextProps) {
   const element = useRef<HTMLElement>(null)
   useLayoutEffect(() => element.current?.setHTML(html, { sanitizer }), [html])
@@ -61,7 +61,7 @@ const sanitizer: SanitizerConfig = {
     'th',
     'td',
   ],
-  // Outdated or structural elements, of which only the text is kept.
+  // Outdated or structural HTML elements. They are removed, and only their text is kept.
   replaceWithChildrenElements: ['font', 'center', 'section', 'article', 'label'],
   attributes: [],
 }

@@ -4,13 +4,13 @@ import { type MessageValues, translate } from '../../members/locale/catalog'
 
 export interface InlineElementTextProps {
   id: string
-  /** Values for the text's placeholders. They can be React elements. */
+  /** Values for the placeholders in the translated text. They can be React elements. */
   values?: MessageValues
-  /** Elements for the text's tags: `<0>Password</0>` becomes the first of them, with "Password" in it. */
+  /** Elements for the tags in the translated text: `<0>Password</0>` becomes the first of them, with "Password" in it. */
   components?: readonly ReactElement[]
 }
 
-/** A translated text with links, bold words or line breaks in it. */
+/** Shows a translated text with links, bold words or line breaks in it. */
 export const InlineElementText = observer(({ id, values = {}, components = [] }: InlineElementTextProps) => {
   const elements: ReactNode[] = [...components]
   const texts = Object.entries(values).map(([name, value]) => [name, isMarkup(value) ? `<${elements.push(value) - 1}/>` : value])
@@ -22,7 +22,8 @@ const tag = /<([a-z\d]+)>(.*?)<\/\1>|<([a-z\d]+)\/>/is
 const withoutContent = 'area base br col embed hr img input link meta param source track wbr'.split(' ')
 
 /**
- * True for values that are inserted as elements. Texts with "<" are among them, as a member's name such as "<b>" must not be read as a tag.
+ * True for values that are inserted into a translated text as elements. Texts with "<" are among them, as a member's name such as "<b>"
+ * must not be read as a tag.
  */
 const isMarkup = (value: unknown): value is ReactNode =>
   isValidElement(value) || (Array.isArray(value) && value.some(isValidElement)) || (typeof value === 'string' && value.includes('<'))
@@ -30,7 +31,7 @@ const isMarkup = (value: unknown): value is ReactNode =>
 function fill(text: string, elements: readonly ReactNode[]): ReactNode[] {
   const [start, ...parts] = text.split(tag)
   const nodes: ReactNode[] = [start]
-  // `split` returns three parts for each tag, and the text after it as the fourth.
+  // For each tag in the text, `split` returns three parts, and the text after the tag as the fourth.
   for (let at = 0; at < parts.length; at += 4) {
     const [paired, content, single, following] = parts.slice(at, at + 4)
     const element = elements[Number(paired ?? single)]

@@ -13,8 +13,8 @@ import { currentTheme } from './theme/theme'
 import { colorPalette, defaultTextColor, fontFamily, type PaletteColor, type ThemeMode, typographyScale } from './tokens'
 
 /**
- * Opens an address in the system's browser or mail program. Returns false if the address isn't allowed. A path such as "/help" belongs to
- * the site of `base`.
+ * Opens an address in the system's browser or mail program. Returns false if the address isn't allowed. A path such as "/help" is opened on
+ * the site `base`.
  */
 export function openExternalUrl(url: unknown, base?: string, warn: (message: string) => void = console.warn): boolean {
   const allowed = resolveAllowedExternalUrl(url, base)
@@ -26,12 +26,15 @@ export function openExternalUrl(url: unknown, base?: string, warn: (message: str
   return true
 }
 
-/** Props for an anchor without `href`, which can't leave the page by itself. They give it a link's role, focus and Enter key. */
+/**
+ * Props that make an `a` element without `href` work as a link, with a link's role, focus and Enter key. Without `href`, the element can't
+ * leave the page by itself.
+ */
 export const linkWithoutAddress = {
   role: 'link',
   tabIndex: 0,
   onKeyDown: (event: KeyboardEvent<HTMLElement>) => {
-    // A held key would open one browser tab after another.
+    // Repeats of a held Enter key don't count, as they would open one browser tab after another.
     if (event.key === 'Enter' && event.target === event.currentTarget && !event.repeat) event.currentTarget.click()
   },
 }
@@ -59,20 +62,20 @@ interface LinkContent {
 
 export interface ExternalLinkProps extends LinkContent {
   href: string
-  /** A component to render in place of an anchor. */
+  /** A component that draws the link in place of an `a` element. */
   element?: ElementType
   level?: 'micro' | 'small' | 'medium' | 'large' | 'default'
   underline?: boolean
   /** Underlines the link while the mouse is over it. */
   textLink?: boolean
-  /** Theme of the surface behind the link. Defaults to the nearest one. */
+  /** Whether the surface behind the link is light or dark. Defaults to the theme of the component around it. */
   theme?: ThemeMode
   disabled?: boolean
   onClick?: ClickHandler
   style?: CSSProperties
 }
 
-/** Text that opens an address outside of the application. */
+/** A text that opens an address outside of the application when it's clicked. */
 export function ExternalLink({
   href,
   text,
@@ -127,13 +130,13 @@ const ExternalAnchor = styled('a', { shouldForwardProp: (name) => !ownProps.incl
 )
 
 export interface TextLinkProps extends LinkContent {
-  /** An address that opens outside of the application. Without it, the link is a button. */
+  /** An address that the link opens outside of the application. Without it, the link is a button. */
   href?: string
   target?: string
   icon?: ComponentType<IconProps>
   iconSide?: 'left' | 'right'
   level?: 'micro' | 'small' | 'medium' | 'large'
-  /** Draws a red line under the text. */
+  /** Draws a red line under the link's text. */
   showBorder?: boolean
   /** Makes the text semibold. */
   emphasis?: boolean

@@ -42,7 +42,7 @@ export const ForAnActivity = () => {
   )
 }
 
-/** A menu taller than the window, of which every entry must be reachable. */
+/** A menu taller than the window, to check that every entry can be reached. */
 export const OfAButton = () => {
   const button = useRef<HTMLButtonElement>(null)
   useEffect(() => button.current?.click(), [])

@@ -32,7 +32,7 @@ import { colorPalette, defaultTextColor, fontFamily, paletteColorForMode } from 
 export interface MenuButtonProps extends ButtonProps {
   /** Entries of the menu: `MenuItem`, `SubMenu` and `MenuDivider`. */
   entries: ReactNode
-  /** Where the menu opens if there's enough room. */
+  /** The side of the button on which the menu opens if there's enough room. */
   placement?: Placement
   /** Opens the menu when the mouse is over the button, and closes it when the mouse leaves both. */
   opensOnHover?: boolean
@@ -44,9 +44,9 @@ export function MenuButton({ entries, placement = 'bottom-start', opensOnHover =
   const [opening, setOpening] = useState<Opening>()
   const open = (event: MouseEvent<HTMLButtonElement>) => {
     onClick?.(event)
-    // Otherwise the click would also open the card around the button.
+    // Keeps the click on the menu's button from also opening the card around the button.
     event.stopPropagation()
-    // Clicks by keyboard have a `detail` of 0.
+    // A click with a `detail` of 0 was made by keyboard.
     if (!event.defaultPrevented) setOpening({ place: event.currentTarget, isByMouse: event.detail > 0 })
   }
   const hover = ({ currentTarget, pointerType }: PointerEvent<HTMLButtonElement>) => {
@@ -72,7 +72,7 @@ export function MenuButton({ entries, placement = 'bottom-start', opensOnHover =
 }
 
 export interface ContextMenuProps extends ComponentPropsWithoutRef<'div'> {
-  /** Entries of the menu, as in `MenuButton`. */
+  /** Entries of the menu: `MenuItem`, `SubMenu` and `MenuDivider`. */
   entries: ReactNode
   /** Accessible name of the menu. */
   'aria-label': string
@@ -81,7 +81,7 @@ export interface ContextMenuProps extends ComponentPropsWithoutRef<'div'> {
   children?: ReactNode
 }
 
-/** Opens a menu for its content, by a right click or the menu key. */
+/** Wraps content that has a menu of its own, which opens by a right click or the menu key. */
 export function ContextMenu({ entries, 'aria-label': label, isDisabled, children, ...props }: ContextMenuProps) {
   const [opening, setOpening] = useState<Opening>()
   const open = (event: MouseEvent) => {
@@ -106,7 +106,7 @@ export function ContextMenu({ entries, 'aria-label': label, isDisabled, children
 
 interface Opening {
   place: Reference
-  /** True if a mouse opened the menu. No entry is focused at first then. */
+  /** True if the menu was opened by mouse. Then no entry has the focus at first. */
   isByMouse: boolean
   isByHover?: boolean
 }
@@ -116,7 +116,7 @@ interface OpenMenuProps extends Opening, ComponentPropsWithoutRef<'div'> {
   close: () => void
 }
 
-/** Closes the menu, then runs the action of the chosen entry. */
+/** Provides the function that closes the menu, then runs the action of the chosen entry. */
 const MenuContext = createContext((action?: () => void) => action?.())
 
 function OpenMenu({ place, placement = 'bottom-start', isByMouse, isByHover, close, ...props }: OpenMenuProps) {
@@ -128,7 +128,7 @@ function OpenMenu({ place, placement = 'bottom-start', isByMouse, isByHover, clo
     return () => sidePanel?.setIsDisabled(false)
   }, [sidePanel])
   const choose = (action?: () => void) => {
-    // The menu closes before the action, which may open a side panel or move the focus.
+    // The menu closes before the entry's action runs, as the action may open a side panel or move the focus.
     flushSync(close)
     if (opener instanceof HTMLElement) opener.focus({ preventScroll: true })
     action?.()
@@ -153,16 +153,16 @@ function OpenMenu({ place, placement = 'bottom-start', isByMouse, isByHover, clo
   )
 }
 
-/** Pixels around the button and its menu within which the mouse keeps the menu open. */
+/** While the mouse is at most this many pixels away from the button or its menu, the menu stays open. */
 const nearby = 16
 
 /** The enabled entries of a menu, without those of its sub-menus. */
 const itemsOf = (menu: Element | null) => [...(menu?.querySelectorAll<HTMLElement>('[role^="menuitem"]:enabled') ?? [])]
 
-/** Milliseconds after which the next typed letter begins a new word. */
+/** Milliseconds after which the next typed letter begins a new search for a menu entry. */
 const typingPause = 700
 
-/** The list of a menu's entries, with its keyboard control. `leave` closes a sub-menu. */
+/** The list of a menu's entries, which also handles the keys. `leave` closes a sub-menu. */
 function MenuList({ leave, ...props }: ComponentPropsWithRef<'div'> & { leave?: () => void }) {
   const typed = useRef({ text: '', until: 0 })
   const moveByKey = (event: KeyboardEvent<HTMLElement>) => {
@@ -178,7 +178,7 @@ function MenuList({ leave, ...props }: ComponentPropsWithRef<'div'> & { leave?: 
     const items = itemsOf(event.currentTarget)
     const now = items.indexOf(document.activeElement as HTMLElement)
     const before = timeStamp < typed.current.until ? typed.current.text : ''
-    // A space presses the entry, unless it follows typed text.
+    // The space bar presses the menu entry that has the focus, unless it continues a typed text.
     const isText = key.length === 1 && (key !== ' ' || before !== '') && !event.ctrlKey && !event.altKey && !event.metaKey
     if (isText) typed.current = { text: before + key, until: timeStamp + typingPause }
     const next = isText
@@ -196,7 +196,7 @@ function MenuList({ leave, ...props }: ComponentPropsWithRef<'div'> & { leave?: 
 
 export interface MenuItemProps {
   onClick: () => void
-  /** True or false makes the entry a check box. */
+  /** Makes the menu entry a check box, which is checked if this is true. */
   isChecked?: boolean
   isDisabled?: boolean
   /** An icon before the text. */
@@ -229,7 +229,7 @@ export function SubMenu({ text, children }: { text: string; children: ReactNode 
   const [isOpen, setOpen] = useState(false)
   const [item, setItem] = useState<HTMLElement | null>(null)
   const isRightToLeft = getComputedStyle(document.body).direction === 'rtl'
-  // Aligns the first entry of the sub-menu with this one.
+  // Places the sub-menu so that its first entry is beside the entry that opens it.
   const menu = usePlaceBeside(item, isRightToLeft ? 'left-start' : 'right-start', { crossAxis: -menuPadding })
 
   const list = useRef<HTMLDivElement>(null)
@@ -289,7 +289,7 @@ const Menu = kitElement('div')(fitsWindow, ({ theme }) => ({
   paddingBlock: menuPadding,
   borderRadius: 4,
   outline: 'none',
-  // The menu gets its position just after it appears, and that move must not be animated.
+  // The menu moves to its place just after it appears, and that move must not be animated.
   transition: 'none',
   background: paletteColorForMode('white', 'grey4', theme.mode),
   boxShadow: '0 4px 16px rgba(0,0,0,0.4)',

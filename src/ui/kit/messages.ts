@@ -45,7 +45,7 @@ export const sportNames = defineMessages({
   [ActivityType.Unknown]: 'Unknown',
 })
 
-/** Names of an activity's type, as in a status line. */
+/** Short names for the types of activity, such as "Bike", as in a status line. */
 export const activityLabels = defineMessages({
   [ActivityType.Unknown]: 'Unknown',
   [ActivityType.Cycling]: 'Bike',

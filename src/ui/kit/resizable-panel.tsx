@@ -19,9 +19,9 @@ interface SectionConstraint {
 }
 
 export interface ResizablePanelProps {
-  /** Content of the two sections. `accessory` is shown in the handle between them. */
+  /** Content of the panel's two sections. `accessory` is shown in the handle between them. */
   children: { top: Section; bottom: Section; accessory?: ReactNode }
-  /** Height of the top section at the start. Defaults to half of the panel. */
+  /** Height of the panel's top section at the start, in pixels. Defaults to half of the panel. */
   initialTopPixels?: number
   sectionConstraint?: SectionConstraint
   disableResize?: boolean
@@ -40,7 +40,7 @@ export const ResizablePanel = observer(function ResizablePanel({
 }: ResizablePanelProps) {
   const [panel, setPanel] = useState<HTMLElement | null>(null)
   const [height, setHeight] = useState(0)
-  // The top section's share of the height, so that both sections grow with the window.
+  // The top section's share of the panel's height, so that both sections grow with the window.
   const [share, setShare] = useState<number>()
   const drag = useRef<{ y: number; top: number }>(undefined)
   useResizeCallback(panel, () => panel?.clientHeight && setHeight(panel.clientHeight))
@@ -55,7 +55,7 @@ export const ResizablePanel = observer(function ResizablePanel({
   }
   const handlers = !disableResize && {
     onPointerDown(event: PointerEvent<HTMLElement>) {
-      // Capturing the pointer would take the clicks from controls in the accessory.
+      // Dragging can't begin on controls inside the handle, as the dragged handle would take their clicks.
       if ((event.target as Element).closest('button, a, input, select')) return
       event.currentTarget.setPointerCapture(event.pointerId)
       drag.current = { y: event.clientY, top }
@@ -96,7 +96,7 @@ export const ResizablePanel = observer(function ResizablePanel({
   )
 })
 
-/** Returns the height of the top section that keeps the constrained section within its limits. */
+/** Corrects the height of the top section, so that the section with a minimum or maximum height keeps to it. */
 function limitTop(top: number, available: number, constraint?: SectionConstraint) {
   if (!constraint) return clamp(top, 0, available)
   const { section, minHeight = 0, maxHeight = Number.POSITIVE_INFINITY, unit } = constraint

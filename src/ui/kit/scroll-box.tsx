@@ -11,7 +11,7 @@ import { colorPalette, pickForMode, type ThemeMode } from './tokens'
 type ScrollBoxLevel = 'primary' | 'secondary'
 
 export interface ScrollBoxProps {
-  /** Style of the scroll bars. Secondary ones are always visible. */
+  /** Style of the scroll bars. With "secondary", they are always visible. */
   level?: ScrollBoxLevel
   /** Fades the lower end of the content while there's more below. */
   gradient?: boolean
@@ -20,12 +20,12 @@ export interface ScrollBoxProps {
   onScroll?: (scrollTop: number) => void
   /** Called with the element that scrolls, and with null when it's removed. */
   scrollRef?: (element: HTMLElement | null) => void
-  /** Any change of this value measures the content again. */
+  /** Whenever this value changes, the scroll box measures its content again. */
   refresh?: unknown
   children?: ReactNode
 }
 
-/** Width in pixels of the browser's own scroll bars, which are hidden beyond the edges of the box. */
+/** Width in pixels of the browser's own scroll bars, which are hidden beyond the edges of the scroll box. */
 const nativeBar = 14
 
 const axes = {
@@ -86,7 +86,7 @@ export function ScrollBox({ level = 'primary', gradient = false, theme, style, o
   const hasMoreBelow = bars.vertical !== undefined && bars.vertical.position < 100
   return (
     <Box style={style}>
-      {/* Without a control inside, the area itself can be focused, so that the arrow keys scroll it. */}
+      {/* If no control inside can have the focus, the scrollable area itself can, so that the arrow keys scroll it. */}
       <Area ref={attach} isFading={gradient && hasMoreBelow} tabIndex={hasMoreToSee && !hasControls ? 0 : undefined}>
         {children}
       </Area>
@@ -107,7 +107,7 @@ function barOf(area: HTMLElement, axis: Axis): Bar | undefined {
   }
 }
 
-/** The distance in pixels that the content can be scrolled. */
+/** How far the content of a scrollable area can be scrolled, in pixels. */
 const wayOf = (area: HTMLElement, axis: Axis) => area[axes[axis].content] - area[axes[axis].room]
 
 interface ScrollBarProps extends Bar {
@@ -117,7 +117,7 @@ interface ScrollBarProps extends Bar {
   mode: ThemeMode
 }
 
-/** A scroll bar for mouse and touch. The keyboard scrolls the content itself. */
+/** A scroll bar for mouse and touch. Keys scroll the content directly, without the scroll bar. */
 const ScrollBar = ({ axis, area, level, mode, position, thumb, length }: ScrollBarProps) => (
   <Track
     type="range"
@@ -142,7 +142,7 @@ const Box = kitElement('div')(({ theme }) => ({
   height: '100%',
   overflow: 'hidden',
   direction: 'ltr',
-  // The area's focus ring is drawn inside the box, which would cut off an outer one.
+  // The focus ring of the scrollable area is drawn inside the scroll box, which would cut off an outer one.
   '&:has(> :focus-visible)::after': { ...insideRing(theme.mode), content: '""', position: 'absolute', inset: 0, pointerEvents: 'none' },
 }))
 

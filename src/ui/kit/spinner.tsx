@@ -12,7 +12,7 @@ export interface LoadingSpinnerProps {
   size?: number
   /** Colours of the spinner. Defaults to those of the theme. "overlay" is for pictures and coloured surfaces. */
   variant?: 'dark' | 'light' | 'overlay'
-  /** Hides the spinner from screen readers, where its surroundings already say that they are busy. */
+  /** Hides the spinner from screen readers, for places that already tell them that something is loading. */
   isDecorative?: boolean
   /** Text for screen readers. */
   title?: string
@@ -74,5 +74,5 @@ export const LoadingSpinnerWrapper = kitElement('span')<{ isTurning?: boolean }>
   ({ isTurning }) => isTurning && { animation: `${turn} 800ms ease-in-out infinite` },
 )
 
-/** The name by which screens import the spinner. */
+/** Another name for the loading spinner, by which screens import it. */
 export const Loader = LoadingSpinner

@@ -25,7 +25,7 @@ export interface TextProps extends Omit<HTMLAttributes<HTMLElement>, 'color'>, R
   color?: PaletteColor
   /** Id of the field that a label belongs to. Only `label` elements may have it. */
   htmlFor?: string
-  /** Has no effect, as texts never have a margin. */
+  /** This prop has no effect, as texts never have a margin. */
   noMargin?: boolean
 }
 
@@ -50,7 +50,7 @@ export interface LabelProps extends TextProps {
 /** Body text. */
 export const Paragraph = ({ tag = 'p', level = 'medium', ...props }: ParagraphProps) => <ParagraphText tag={tag} level={level} {...props} />
 
-/** A title. Levels 7 and 8 are smaller than HTML's last heading. */
+/** A heading. Levels 7 and 8 are smaller than level 6, the last one that HTML has. */
 export const Heading = ({ level = 1, tag = `h${Math.min(Number(level), 6)}` as 'h1', ...props }: HeadingProps) => (
   <HeadingText tag={tag} level={level} {...props} />
 )
@@ -58,7 +58,7 @@ export const Heading = ({ level = 1, tag = `h${Math.min(Number(level), 6)}` as '
 /** Small upper-case text for units and short captions. */
 export const Label = ({ level = 'small', ...props }: LabelProps) => <LabelText level={level} {...props} />
 
-/** The component that all texts of the kit are based on. */
+/** The component that all other text components are based on. */
 export function BaseTypography(props: TextProps) {
   if (props.htmlFor && props.tag !== 'label') throw new Error('htmlFor can only be used with label tag')
   return <Text {...props} />
@@ -80,7 +80,10 @@ const LabelText = styled(BaseTypography)<LabelProps>(textColor, typeScaleStyle(t
   '&::before': { background: 'currentColor' },
 })
 
-/** Keeps the caption of a control on one line, which ends with an ellipsis if it's too long. Letters may still reach below the line. */
+/**
+ * Style that keeps the caption of a control on one line, which ends with an ellipsis if it's too long. Letters such as "g" may still reach
+ * below the line.
+ */
 export const oneLine: CSSObject = { minWidth: 0, overflowX: 'clip', textOverflow: 'ellipsis', whiteSpace: 'nowrap' }
 
 interface LineClampProps {
@@ -91,7 +94,7 @@ interface LineClampProps {
   children?: ReactNode
 }
 
-/** Text of at most `lines` lines. An ellipsis shows that there is more. */
+/** Shows at most `lines` lines of a text. An ellipsis shows that there is more. */
 export const LineClamp = ({ lines, title, style, children }: LineClampProps) => (
   <ClampedText lines={lines} title={title || plainText(children)} style={{ '--line-clamp-lines': lines, ...style } as CSSProperties}>
     {children}

@@ -1,6 +1,6 @@
 import type { CSSObject } from '@emotion/react'
 
-/** All colours that a screen may use. Components take their names, never their values. */
+/** All colours that a screen may use. Components refer to them by their names, never by their values. */
 export const colorPalette = {
   black: '#151515',
   grey1: '#1d1d1d',
@@ -101,7 +101,7 @@ export const fontFamily = "'proxima-nova',Helvetica Neue,Helvetica,Arial,sans-se
 const headingEmphasis = { fontWeight: 'bold', letterSpacing: '0.025rem' } as const
 const labelCasing = { textTransform: 'uppercase', display: 'block' } as const
 
-/** Text sizes in rem. The root has 62.5 %, so 1 rem is 10 px until the member enlarges the text. */
+/** Text sizes in rem. The page's own font size is 62.5 %, so 1 rem is 10 px until the member enlarges the text. */
 export const typographyScale = {
   heading: {
     1: { ...headingEmphasis, fontSize: '6rem', lineHeight: '6.8rem', fontWeight: 800, letterSpacing: '0.05rem' },
@@ -131,7 +131,7 @@ export type ParagraphLevel = keyof typeof typographyScale.paragraph
 export type LabelLevel = keyof typeof typographyScale.label
 export type TextWeight = 'normal' | 'semibold' | 'bold'
 
-/** The style for a component's `level` on the given scale, and for its `color`. */
+/** Returns the style of a text from its `level`, a step on the given scale of sizes, and its `color`. */
 export const typeScaleStyle =
   <Level extends string | number>(scale: Record<Level, CSSObject>) =>
   ({ level, color }: { level?: Level | `${Level}`; color?: PaletteColor }): CSSObject => ({
@@ -143,10 +143,10 @@ export const fontWeightStyle = ({ weight }: { weight?: TextWeight }): CSSObject 
   fontWeight: weight === 'bold' ? 'bold' : weight === 'semibold' ? 600 : 'normal',
 })
 
-/** Colours provisional text, whatever other colour it has. */
+/** Style that colours provisional texts, whatever other colour they have, so that they stand out. */
 export const tempMarkerStyle = ({ temp }: { temp?: boolean }): CSSObject => (temp ? { color: `${colorPalette.temp} !important` } : {})
 
-/** Draws a short line before the content. The caller must give `::before` a background. */
+/** Style that draws a short line before an element's content. The caller must give `::before` a background. */
 export const tickStyle = ({ hasTick, level }: { hasTick?: boolean; level?: LabelLevel }): CSSObject => {
   if (!hasTick) return {}
   const [width, gap] = level === 'small' ? [16, 8] : [24, 12]
@@ -157,7 +157,7 @@ export const tickStyle = ({ hasTick, level }: { hasTick?: boolean; level?: Label
   }
 }
 
-/** Window widths in CSS pixels. Phones end where tablets begin. */
+/** Widths of the window in CSS pixels at which layouts change. Phones end where tablets begin. */
 export const breakpoints = {
   mobileTiny: 370,
   mobileLandscape: 480,
@@ -173,12 +173,15 @@ export const breakpoints = {
 const inQuery = (query: string) => (styles: CSSObject) => ({ [`@media ${query}`]: styles })
 const from = (width: number) => inQuery(`screen and (min-width: ${width}px)`)
 /**
- * Media query for widths below a breakpoint. Scaled screens have fractions of pixels; 0.02 px is the smallest step that browsers tell
- * apart.
+ * Media query for windows narrower than a breakpoint. Scaled screens have fractions of pixels; 0.02 px is the smallest step that browsers
+ * tell apart.
  */
 const below = (width: number) => inQuery(`screen and (max-width: ${width - 0.02}px)`)
 
-/** Media queries for window widths. Styles outside of them apply to the smallest window. "Max" means below the breakpoint. */
+/**
+ * Media queries for the width of the window. Styles outside of them apply to the smallest window. Queries with "Max" in their name apply
+ * below the breakpoint.
+ */
 export const ResponsiveStyles = {
   mobileLandscape: from(breakpoints.mobileLandscape),
   tablet: from(breakpoints.tablet),

@@ -1,6 +1,6 @@
 import { type PointerEvent, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 
-/** Milliseconds that the mouse has for its way from the toggle into the bubble. */
+/** Milliseconds that a tooltip stays open after the mouse has left the element that opened it, so that the mouse can reach the tooltip. */
 const closingDelay = 150
 
 interface Conditions {
@@ -12,8 +12,8 @@ interface Conditions {
 }
 
 /**
- * Tells whether a tooltip's bubble is open, and returns the event handlers for its toggle and its bubble. "hoverable" is opened by a mouse,
- * which may move into the bubble; "visible" is opened by the keyboard, a finger or a pen.
+ * Tells whether a tooltip is open, and returns event handlers for its bubble and for the element that opens it, the toggle. "hoverable"
+ * means opened by a mouse, which may move into the bubble; "visible" means opened by the keyboard, a finger or a pen.
  */
 export function useTooltipVisibility({ toggle, bubble, isDisabled, isTouchDisabled, isToggleInteractive }: Conditions) {
   const [visibility, setVisibility] = useState<'hidden' | 'visible' | 'hoverable'>('hidden')
@@ -21,7 +21,7 @@ export function useTooltipVisibility({ toggle, bubble, isDisabled, isTouchDisabl
 
   const closing = useRef<number>(undefined)
   const press = useRef<{ pointerId: number; isDown: boolean; isTouch: boolean }>(undefined)
-  /** True if the next focus comes from a touch or from code, and so must not open the bubble. */
+  /** True if the next focus of the tooltip's toggle comes from a touch or from code, and so must not open the tooltip. */
   const ignoresFocus = useRef(false)
 
   const stopClosing = () => {
@@ -55,13 +55,14 @@ export function useTooltipVisibility({ toggle, bubble, isDisabled, isTouchDisabl
       stopClosing()
       setVisibility((now) => (now === 'hidden' ? 'visible' : 'hidden'))
     }
-    // After a touch, browsers also send mouse events, which press buttons and move the focus. Only interactive toggles need them.
+    // After a touch, browsers also send mouse events, which press buttons and move the focus. They are needed only if the element that
+    // opens the tooltip is a control.
     if (isHeard && !isToggleInteractive) event.preventDefault()
     else ignoresFocus.current = true
   })
   useEffect(() => {
     if (!toggle) return
-    // A native listener, as React's own can't cancel a touch.
+    // A listener of the browser itself, as React's own can't cancel a touch.
     const listener = (event: TouchEvent) => touch(event)
     toggle.addEventListener('touchstart', listener, { passive: false })
     return () => toggle.removeEventListener('touchstart', listener)
@@ -94,7 +95,7 @@ export function useTooltipVisibility({ toggle, bubble, isDisabled, isTouchDisabl
     return openAgain
   }, [isDisabled])
 
-  // Moves the focus from the bubble to the toggle, as a hidden bubble can't keep it.
+  // When the tooltip closes, the focus moves from its bubble to the element that opened it, as a hidden bubble can't keep the focus.
   const returnFocus = useEffectEvent(() => {
     const focused = document.activeElement
     if (!toggle || !(focused instanceof HTMLElement) || !bubble?.contains(focused)) return
@@ -107,7 +108,7 @@ export function useTooltipVisibility({ toggle, bubble, isDisabled, isTouchDisabl
     if (document.activeElement === focused) focused.blur()
     const listenAgain = () => (ignoresFocus.current = false)
     if (document.hasFocus()) listenAgain()
-    // In a background window, the toggle gets its focus event only when the member comes back to the window.
+    // In a background window, the element that opens the tooltip gets its focus event only when the member comes back to the window.
     else window.addEventListener('focus', () => setTimeout(listenAgain), { once: true })
   })
   useLayoutEffect(() => {

@@ -19,7 +19,7 @@ async function renderTooltip(props: Partial<TooltipProps> = {}) {
       </div>
     )
   })
-  // The mouse starts beside the tooltip, so that it opens nothing in the next test.
+  // The mouse starts beside the tooltip, so that it doesn't open the tooltip of the next test.
   await userEvent.hover(page.getByRole('button', { name: 'After' }))
   await expect.poll(() => getComputedStyle(bubble()).visibility).toBe(props.active ? 'visible' : 'hidden')
   onOpenChange.mockClear()
@@ -27,7 +27,7 @@ async function renderTooltip(props: Partial<TooltipProps> = {}) {
     screen,
     change: (props: Partial<TooltipProps>) => change(props),
     toggle: page.getByText('Toggle').element() as HTMLElement,
-    /** All values passed to `onOpenChange`, and the bubble's current visibility. */
+    /** All values passed to `onOpenChange`, and whether the tooltip is visible now. */
     state: () => [...onOpenChange.mock.calls.flat(), getComputedStyle(bubble()).visibility],
   }
 }

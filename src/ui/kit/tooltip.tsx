@@ -28,31 +28,34 @@ import { createUniqueId } from './unique-id'
 export interface TooltipProps extends Omit<ComponentPropsWithoutRef<'span'>, 'title'> {
   /** The element that opens the tooltip when it's pointed at, focused or tapped. */
   toggleElement: ReactNode
-  /** True if the toggle is a button or another control. Otherwise the tooltip makes it reachable by keyboard. */
+  /**
+   * True if the element that opens the tooltip is a button or another control. Otherwise the tooltip makes the element reachable by
+   * keyboard.
+   */
   isToggleInteractive?: boolean
   /** Accessible name of the toggle. */
   ariaLabel?: string
   title?: string
   text?: string
-  /** Content shown in place of `title` and `text`. */
+  /** Content of the tooltip, shown in place of `title` and `text`. */
   children?: ReactNode
-  /** Preferred side of the toggle. The bubble opens on another side if there's no room. */
+  /** The side of the opening element on which the tooltip appears. If there's no room, it appears on another side. */
   placement?: Placement
-  /** Distance between toggle and bubble in pixels. */
+  /** Distance in pixels between the tooltip and the element that opens it. */
   offset?: number
   backgroundColor?: PaletteColor
-  /** Makes the bubble wider, for longer texts. */
+  /** Makes the tooltip wider, for longer texts. */
   large?: boolean
-  /** Begins the text with an error icon. */
+  /** Begins the tooltip's text with an error icon. */
   error?: boolean
   hideArrow?: boolean
-  /** Lets the toggle flow with the text around it. */
+  /** Lets the element that opens the tooltip flow with the text around it. */
   inline?: boolean
   isDisabled?: boolean
   isTouchDisabled?: boolean
-  /** Keeps the bubble open, for example for the error of a field. */
+  /** Keeps the tooltip open, for example for the error of a field. */
   active?: boolean
-  /** Places the bubble further away, and fades it out for good after 20 seconds. */
+  /** Places the tooltip further away, and fades it out for good after 20 seconds. */
   extendInterval?: boolean
   onOpenChange?: (isOpen: boolean) => void
 }
@@ -160,7 +163,9 @@ export function Tooltip({
   )
 }
 
-/** Calls `onOpenChange` with one `false` for every `true`, even if the tooltip is removed. */
+/**
+ * Calls `onOpenChange` with true when a tooltip opens. Each of these calls is followed by one with false, even if the tooltip is removed.
+ */
 function useOpenNotifications(isOpen: boolean, onOpenChange: TooltipProps['onOpenChange']) {
   const opened = useEffectEvent(() => {
     onOpenChange?.(true)
@@ -192,7 +197,8 @@ function TooltipToggle({ isToggleInteractive, ariaLabel, descriptionId, children
       </Toggle>
     )
   }
-  // Only an element with a role can have an accessible name. Without `ariaLabel`, the toggle is named by its content.
+  // Only an element with a role can have an accessible name. Without `ariaLabel`, the element that opens the tooltip is named by its
+  // content.
   const name = ariaLabel ? { role: 'img' } : { id, role: 'group', 'aria-labelledby': id }
   return (
     <Toggle tabIndex={0} {...name} {...description} {...props}>
@@ -205,7 +211,7 @@ const Toggle = kitElement('span')<{ inline?: boolean }>(
   ({ inline }) => ({ display: inline ? 'inline' : 'inline-flex' }),
   focusVisibleRing,
   {
-    // Extends the touch area of small icons by 8 px, for wet fingers.
+    // If a small icon opens the tooltip, this extends the area in which it reacts to touch by 8 px, as wet fingers miss easily.
     '&[role="img"]': {
       position: 'relative',
       isolation: 'isolate',
@@ -217,7 +223,7 @@ const Toggle = kitElement('span')<{ inline?: boolean }>(
 const FloatingContainer = kitElement('div')<{ isShown: boolean; isFading: boolean }>(({ isShown, isFading }) => ({
   width: 'max-content',
   visibility: isShown ? 'visible' : 'hidden',
-  // Hides the bubble at once. Without this, reduced motion would give it a short transition.
+  // Hides the tooltip at once. Without this, the setting for reduced motion would give it a short transition.
   '&, & > *': { transition: 'none' },
   ...(isShown && { animation: isFading ? `${fadeIn} 200ms, ${fadeOut} 600ms 20s forwards` : `${fadeIn} 200ms` }),
 }))
@@ -236,7 +242,7 @@ const Bubble = kitElement(
   borderRadius: 4,
   background: colorPalette[color],
   boxShadow: '0 2px 12px rgba(0,0,0,0.4)',
-  // Aligns the icon with the first line.
+  // Aligns the tooltip's icon with the first line of its text.
   '& > span': { height: '2.2rem', flexShrink: 0 },
 }))
 
@@ -253,7 +259,7 @@ const Arrow = kitElement(
   rotate: '45deg',
 }))
 
-/** The side of the bubble that faces the toggle. */
+/** The side of a tooltip that faces the element which opens it. */
 const sideToToggle = (placement: Placement) =>
   ({ top: 'bottom', right: 'left', bottom: 'top', left: 'right' })[placement.split('-')[0] as Side]
 

@@ -7,12 +7,12 @@ import { LoadingSpinner } from '../../kit/spinner'
 export interface LoadingDialogProps<Data> {
   title: string
   load: () => Promise<Data>
-  /** The text in front of the error, such as "Error loading analysis:". */
+  /** Text that the dialog shows before an error's own message, such as "Error loading analysis:". */
   failure: string
   children: (data: Data) => ReactNode
 }
 
-/** The content of an administrator's dialog: the data that `load` gets from the web service, or the error. */
+/** A dialog for administrators. Shows the data that `load` gets from the web service, or an error. */
 export function LoadingDialog<Data>({ title, load, failure, children }: LoadingDialogProps<Data>) {
   const [answer, setAnswer] = useState<{ data: Data } | { error: string }>()
   // biome-ignore lint/correctness/useExhaustiveDependencies: the data is loaded once for each dialog.

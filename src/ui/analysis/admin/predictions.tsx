@@ -19,7 +19,7 @@ import { LoadingDialog } from './dialog'
 
 type Workouts = Pick<WorkoutStore, 'fetchById'>
 
-/** Loads the workouts of predictions. Workouts that can't be loaded are left out. */
+/** Loads the workouts that a prediction refers to by their ids. Those that can't be loaded are left out. */
 export async function workoutsOf(
   results: readonly Pick<PredictionResult, 'workoutId'>[],
   workouts: Workouts,
@@ -35,12 +35,12 @@ export async function workoutsOf(
 
 interface ProgressionPredictionProps {
   workouts: Workouts
-  /** Loads the prediction for the planned workout. */
+  /** Loads what the web service predicts for the workout that is planned for the day. */
   loadCurrent: () => Promise<Prediction>
   loadBest: () => Promise<Prediction>
 }
 
-/** Shows administrators which workouts the model suggests for a day, next to the planned one. */
+/** Shows administrators the workouts that the web service's prediction suggests for a day, and the planned one. */
 export const ProgressionPredictionModal = ({ workouts, loadCurrent, loadBest }: ProgressionPredictionProps) => {
   const log = use(ScreenServicesContext).logger('ProgressionPredictionModal')
   const load = async () => {
@@ -91,7 +91,7 @@ interface ActivityPredictionProps {
   load: () => Promise<Prediction>
 }
 
-/** Shows administrators how hard the model thinks a ride felt. */
+/** Shows administrators how hard a ride was for the member: as the web service predicts it, and as the member said in the survey. */
 export const ActivityPredictionModal = ({ workouts, load }: ActivityPredictionProps) => {
   const log = use(ScreenServicesContext).logger('ActivityPredictionModal')
   const loadAll = async () => {
@@ -139,7 +139,7 @@ const ResultRow = observer(({ result, workout }: { result: PredictionResult; wor
   </tr>
 ))
 
-/** The effort that the member gave in the survey after the ride, in the survey's words. */
+/** How hard the member found the ride, in the words of the survey that follows it. */
 function surveyAnswer({ surveyResponse }: PredictionResult): string | undefined {
   const name = effortNames[surveyResponse as keyof typeof effortNames]
   return name && translate(name)
@@ -153,7 +153,7 @@ const efforts: readonly [Exclude<keyof EffortPrediction, 'failed'>, string][] = 
   ['allOut', 'All Out'],
 ]
 
-/** The most likely effort. Of two that are equally likely, the easier one. */
+/** How hard a workout most likely feels, according to a prediction. Of two equally likely answers, the easier one. */
 export function probableEffort(prediction: EffortPrediction): string {
   const chances = efforts.map(([effort]) => prediction[effort] ?? 0)
   return efforts[chances.indexOf(Math.max(...chances))]![0]

@@ -8,7 +8,7 @@ interface AnalysisProps {
   load: () => Promise<ActivityAnalysis>
 }
 
-/** Shows administrators the levels that the web service has found in a ride or a planned activity. */
+/** Shows administrators the level in each training zone that the web service has calculated for a ride or a planned activity. */
 export const AdminAnalysisModal = ({ isPlanned, load }: AnalysisProps) => (
   <LoadingDialog title={isPlanned ? 'Planned Activity Analysis' : 'Ride Analysis'} load={load} failure="Error loading analysis:">
     {({ oldWorkoutLevels, workoutLevels, rideActualPower }) => (
@@ -51,7 +51,7 @@ const Levels = ({ name, levels }: { name: string; levels?: LevelsOfZones | null 
   </tr>
 )
 
-/** Compares how hard the planned workout and the model's preferred workout would feel. */
+/** Shows administrators how hard the planned workout would feel to the member, compared with the workout that would suit them best. */
 export const RpeComparisonModal = ({ load }: { load: () => Promise<RpeComparison> }) => (
   <LoadingDialog title="RPE Comparison" load={load} failure="Error loading comparison:">
     {(comparison) => (

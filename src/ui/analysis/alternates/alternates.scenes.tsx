@@ -7,7 +7,7 @@ import { WorkoutDetailsView } from '../../shell/addresses'
 import { AlternateWorkoutDetails } from './details'
 import { alternateServices, original, others } from './test-alternates'
 
-/** Two panels side by side, which widen the gallery's page. */
+/** A row for two side panels. It makes the page of the component gallery wide enough for both. */
 const Pair = kitElement(Row)({ flexWrap: 'nowrap', marginBottom: 24, 'main:has(&)': { minWidth: 'max-content' } })
 
 const listOf = (find: Parameters<typeof alternateServices>[0], height?: number) => (

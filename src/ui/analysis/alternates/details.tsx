@@ -41,13 +41,13 @@ import { alternateMessages as messages } from '../messages'
 
 export interface AlternateWorkoutDetailsProps {
   alternate: Workout
-  /** The workout that the alternate could replace. */
+  /** The workout that the member could replace with the alternative. */
   original: Workout
-  /** The planned activity that has the original workout, if there is one. */
+  /** The planned activity with the workout that would be replaced, or null if that workout isn't planned. */
   plannedActivity: PlannedActivity | null
 }
 
-/** Details of an alternate workout, beside the list of alternates. `key` resets the state, such as an open question, for each alternate. */
+/** Details of one alternative workout, beside the list of all. `key` resets the state, such as an open question, for each workout. */
 export const AlternateWorkoutDetails = (props: AlternateWorkoutDetailsProps) => <Details key={props.alternate.id} {...props} />
 
 const Details = observer((props: AlternateWorkoutDetailsProps) => {
@@ -85,14 +85,14 @@ const Details = observer((props: AlternateWorkoutDetailsProps) => {
   )
 })
 
-/** Four key figures of a workout in a row. */
+/** A row with four key figures of a workout, such as its duration. */
 export const WorkoutMetricsRow = observer(({ workout }: { workout: Workout }) => (
   <Metrics>
     <Figures model={useService(DetailsViewModelFactory).create(workout)} />
   </Metrics>
 ))
 
-/** Each column is only as wide as its figure, so that all four fit into a narrow panel. */
+/** Each of a workout's four key figures gets a column as narrow as possible, so that all fit into a narrow side panel. */
 const Metrics = kitElement('div')({ '& > dl': { gridTemplateColumns: 'repeat(4, auto)', justifyContent: 'space-between' } })
 
 const Actions = observer(({ alternate, original, plannedActivity, replace }: AlternateWorkoutDetailsProps & { replace: () => void }) => {
@@ -111,7 +111,7 @@ const Actions = observer(({ alternate, original, plannedActivity, replace }: Alt
     void messageBus.publish(trackedAction('AlternateWorkoutOpen', alternate.id))
     route.push(`/workoutplayer/${alternate.id}`)
   }
-  /** Shows the alternate's details in place of the original's, with a way back, and opens the form that schedules it. */
+  /** Shows the alternative workout's details in place of the original's, with a way back, and opens a form to put it on the calendar. */
   const schedule = async () => {
     const { component, props, config } = panels.getSnapshot().sidePanel
     const list = { component, props: { ...props, initialView: WorkoutDetailsView.Alternates }, config }
@@ -155,7 +155,7 @@ interface ReplaceQuestionProps extends AlternateWorkoutDetailsProps {
   close: () => void
 }
 
-/** Asks before the planned workout is replaced. For a repeating activity, the member first chooses which days to change. */
+/** Asks before an alternative replaces the planned workout. If the activity repeats, the member first chooses which days to change. */
 const ReplaceQuestion = observer(({ alternate, original, plannedActivity, close }: ReplaceQuestionProps) => {
   const rideTypes = useService(RideTypeChanges)
   const scheduling = useService(CalendarSchedulingService)
@@ -181,7 +181,7 @@ const ReplaceQuestion = observer(({ alternate, original, plannedActivity, close 
     if (status === RequestStatus.Error) return scheduling.displayErrorBanner(String(error))
     void messageBus.publish(trackedAction('AlternateWorkoutReplace', idsOf({ alternate, original })))
     close()
-    // Return to the calendar, which shows the new workout.
+    // Closes the side panel, so that the member sees the calendar with the new workout.
     if (panels.sidePanelIsStill(panel)) panels.leaveSidePanel()
   }
   return (

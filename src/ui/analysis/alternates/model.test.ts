@@ -16,7 +16,7 @@ interface Setting {
   original?: Workout
   found: Workout[]
   recovery?: Workout[]
-  /** The member's level in the workouts' zone. */
+  /** The member's level in the training zone of the workouts. */
   level?: number
   isCompared?: boolean
 }

@@ -26,11 +26,11 @@ export interface AlternatesServices {
 }
 
 export interface DifficultyOption extends SelectOption<WorkoutRecommendation> {
-  /** The range of levels that this difficulty means for the member. */
+  /** Text with the lowest and the highest level of workouts that have this difficulty for the member. */
   subLabel?: string
 }
 
-/** Stands for all durations. Durations in this file are in minutes. */
+/** Value of the duration filter for workouts of any length. All durations in this file are in minutes. */
 export const anyDuration = -1
 const shortest = 30
 const longest = 150
@@ -39,7 +39,7 @@ const durations = [anyDuration, shortest, 45, 60, 75, 90, 105, 120, 135, longest
 const { Recovery, Achievable, Productive, Stretch, Breakthrough } = WorkoutRecommendation
 const difficulties = [Recovery, Achievable, Productive, Stretch, Breakthrough]
 
-/** Loads alternatives to a workout and filters them by the duration and difficulty that the member chose. */
+/** Loads workouts that the member could ride in place of another one, and filters them by duration and difficulty. */
 export class WorkoutAlternatesViewModel extends VirtualListDataSource<Workout> {
   hasFailed = false
   isLoading = false
@@ -69,7 +69,9 @@ export class WorkoutAlternatesViewModel extends VirtualListDataSource<Workout> {
 
   getId = ({ id }: Workout) => id
 
-  /** Loads the alternates. Does nothing if the member has no level in the workout's zone, as there's nothing to compare with. */
+  /**
+   * Loads the alternative workouts. Without a level of the member in the training zone there's nothing to compare with, so it loads none.
+   */
   async load(): Promise<void> {
     const { memberWorkouts, measuredLevels, recommender, log } = this.services
     const { original } = this
@@ -85,7 +87,7 @@ export class WorkoutAlternatesViewModel extends VirtualListDataSource<Workout> {
       }
       runInAction(() => {
         this.alternates = [...alternates]
-        // The difficulty depends on measured levels, which have only just been loaded.
+        // How hard the original workout is for the member depends on measured levels, which have only just been loaded.
         this.difficulty = this.#ownDifficulty
         const sameLength = original.duration.as('minutes')
         this.duration = durations.includes(sameLength) && this.#hasSome(sameLength) ? sameLength : anyDuration
@@ -97,12 +99,15 @@ export class WorkoutAlternatesViewModel extends VirtualListDataSource<Workout> {
     }
   }
 
-  /** True for members who get workouts of about the same level and can't choose a difficulty. */
+  /** True for members who choose among workouts of about the same level, and so can't choose a difficulty. */
   get comparesLevels(): boolean {
     return this.services.members.current?.hasRole(MemberRole.RpeModelRecommendation) ?? false
   }
 
-  /** The alternates that match the filters. Achievable ones are sorted from the highest level down, all others from the lowest up. */
+  /**
+   * The alternative workouts that match the filters. "Achievable" ones are sorted from the highest level down, all others from the lowest
+   * up.
+   */
   get items(): readonly Workout[] {
     const direction = this.difficulty === Achievable ? -1 : 1
     const levelOf = ({ progressionLevel }: Workout) => progressionLevel ?? 0
@@ -128,7 +133,7 @@ export class WorkoutAlternatesViewModel extends VirtualListDataSource<Workout> {
     this.duration = duration
   }
 
-  /** Sets the difficulty, and shows all durations if no workout of this difficulty has the chosen one. */
+  /** Sets the filter for difficulty. If no workout of this difficulty has the chosen duration, workouts of all durations are shown. */
   chooseDifficulty(difficulty: WorkoutRecommendation) {
     if (!this.#hasSome(this.duration, difficulty)) this.duration = anyDuration
     this.difficulty = difficulty
@@ -151,7 +156,7 @@ export class WorkoutAlternatesViewModel extends VirtualListDataSource<Workout> {
     return own !== null && difficulties.includes(own) ? own : Productive
   }
 
-  /** The workout's difficulty for the member, or null if it trains no zone. */
+  /** How hard a workout is for the member, or null if it belongs to no training zone. */
   #difficultyOf(workout: Workout): WorkoutRecommendation | null {
     const { type, progressionId, progressionLevel } = workout
     if (workout.isTest || progressionId === null || progressionLevel === null) return null
@@ -175,7 +180,7 @@ function durationLabel(minutes: number): string {
   return translate(minutes === longest ? messages.minutesOrMore : messages.minutes, { minutes })
 }
 
-/** The lowest and highest level of each difficulty, relative to the member's level. */
+/** How far a workout's level is above the member's own, for each difficulty: the smallest and the largest difference. */
 const ranges: Partial<Record<WorkoutRecommendation, [from: number, to: number]>> = {
   [Productive]: [0.1, 1],
   [Stretch]: [1.1, 2.5],

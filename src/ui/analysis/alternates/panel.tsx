@@ -29,13 +29,13 @@ import { type DifficultyOption, WorkoutAlternatesViewModel } from './model'
 
 interface WorkoutAlternatesPanelProps {
   workout: Workout
-  /** The planned activity whose workout an alternate can replace. */
+  /** The planned activity whose workout can be replaced with one from the list. */
   plannedActivity?: PlannedActivity | null
-  /** Content above the list, which scrolls with it. */
+  /** Content above the list of workouts, which scrolls with the list. */
   top?: ReactNode
 }
 
-/** A list of workouts that the member could ride instead. A click opens the details of one beside the panel. */
+/** A list of workouts that the member could ride in place of another one. A click on a workout opens its details beside the list. */
 export const WorkoutAlternatesPanel = (props: WorkoutAlternatesPanelProps) => <Alternates key={props.workout.id} {...props} />
 
 const Alternates = observer(({ workout, plannedActivity = null, top }: WorkoutAlternatesPanelProps) => {
@@ -92,11 +92,11 @@ const Alternates = observer(({ workout, plannedActivity = null, top }: WorkoutAl
   )
 })
 
-/** Height of a small landscape card, and the gap below it, in pixels. */
+/** Height of a workout's card in the list, and of the gap below it, in pixels. */
 const cardHeight = 86
 const gap = 8
 
-/** The id of the alternate whose details are open, or null. */
+/** The id of the alternative workout whose details are open beside the list, or null. */
 function openAlternate({ showSlideOut, slideOutConfig, slideOutProps }: NavigationStore): number | null {
   const isOpen = showSlideOut && slideOutConfig.registryName === SidePanelRegistryName.WorkoutAlternateDetails
   return isOpen ? (slideOutProps as AlternateWorkoutDetailsProps).alternate.id : null

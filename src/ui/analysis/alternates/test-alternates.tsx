@@ -16,7 +16,7 @@ import { ActivityPictures } from '../../calendar/cards/pictures'
 import { sceneWorkout } from '../../calendar/details/test-details'
 import { standIn } from '../../settings/devices/test-devices'
 
-// Sample workouts and services for scenes and tests.
+// Sample workouts and services for the component gallery and tests.
 
 export const original = sceneWorkout({ duration: Duration.fromObject({ minutes: 60 }), progressionLevel: 3.4 })
 
@@ -32,7 +32,7 @@ export const others = names.map((name, at) =>
   sceneWorkout({ id: 11 + at, name, progressionLevel: 3.1 + at / 5, duration: Duration.fromObject({ minutes: 55 + 2 * at }) }),
 )
 
-/** Services for the panel of alternates. `answer` returns the workouts that the recommender suggests. */
+/** Services for the list of alternative workouts. `answer` returns the workouts that the web service would suggest. */
 export const alternateServices = (answer: () => Promise<readonly Workout[]>) => [
   one(ActivityCards, [MemberService, AppDbContext, PlannedActivityService, OnlineService]),
   standIn(ActivityPictures, {}),

@@ -6,7 +6,7 @@ import { renderScene } from '../../kit/gallery/render-scene'
 import { sceneRun, sceneSwim } from '../scene-activities'
 import { ActivityAnalysisChart, type ActivityChartModel, activityChartOptions, withoutGaps } from './activity'
 
-/** Lines of the tooltip at a position in the plot, from 0 (left) to 1 (right). */
+/** Texts in the chart's tooltip while the mouse is at `share` of the chart's width, from 0 (left) to 1 (right). */
 async function readingsAt(pageViewModel: ActivityChartModel, share: number) {
   const { container } = await renderScene(() => (
     <div style={{ width: 480 }}>

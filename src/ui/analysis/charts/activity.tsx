@@ -25,7 +25,7 @@ interface ActivityFacts {
   readonly type: number
   readonly isOutside: boolean
   readonly isMetric: boolean
-  /** True if distances in the pool are in metres, false for yards. */
+  /** True if the swimming pool is measured in metres, false for yards. */
   readonly swimUnitIsMetric: boolean
   readonly workoutData?: readonly RideSecond[]
 }
@@ -38,7 +38,7 @@ interface ActivityChartProps {
   pageViewModel: ActivityChartModel
 }
 
-/** The chart of an activity, or a placeholder while `pageViewModel` loads the data. */
+/** The chart of an activity, or a placeholder while the activity's data is being loaded. */
 export const ActivityChartLoader = observer(({ pageViewModel }: ActivityChartProps) =>
   pageViewModel.loading ? <ChartPlaceholder /> : <ActivityAnalysisChart pageViewModel={pageViewModel} />,
 )
@@ -56,10 +56,10 @@ export const ActivityAnalysisChart = observer(function ActivityAnalysisChart({ p
 })
 
 const [top, right, bottom] = chartMargin
-/** Width of the pace axis in pixels, enough for "16:40 /km". */
+/** Width in pixels of the chart's axis for pace, enough for "16:40 /km". */
 const paceWidth = 66
 
-/** Heartbeats per minute that are drawn as high as 1 m/s, as all curves share one axis. */
+/** All curves share one axis. A speed of 1 m/s is drawn as high as this many heartbeats per minute. */
 const speedScale = 100
 
 export function activityChartOptions(activity: ActivityFacts): TimeChartOptions {
@@ -97,7 +97,7 @@ const isPaused = (before: RideSecond, after: RideSecond) => [before.status, afte
 const paceText = (speed: number | null | undefined, { type, isMetric, swimUnitIsMetric }: ActivityFacts) =>
   type === ActivityType.Swimming ? speedText('sec-per-m-y', speed, swimUnitIsMetric) : speedText('sec-per-km-mi', speed, isMetric)
 
-/** Sports whose cadence is a stroke rate. */
+/** Sports for which the chart names the cadence "stroke rate". */
 const strokeTypes: number[] = [ActivityType.Swimming, ActivityType.Rowing, ActivityType.Kayaking, ActivityType.StandUpPaddleBoarding]
 
 function readingsAt(seconds: readonly RideSecond[], tick: number, activity: ActivityFacts) {
@@ -119,13 +119,15 @@ function readingsAt(seconds: readonly RideSecond[], tick: number, activity: Acti
   ] as const
 }
 
-/** Gaps in a reading are filled if it's known at most this many seconds before and after. Watches omit unchanged readings. */
+/**
+ * A missing reading is filled in if others were recorded at most this many seconds before and after it. Watches omit unchanged readings.
+ */
 const reach = 49
 
 const readings = ['heartRate', 'cadence', 'power', 'speed', 'distance', 'altitude'] as const
 const wholeReadings: readonly string[] = ['heartRate', 'cadence']
 
-/** Fills gaps in heart rate, power and so on with values between the readings around them. */
+/** Fills gaps in an activity's heart rate, power and so on with values between the readings before and after the gap. */
 export function withoutGaps(seconds: readonly RideSecond[]): RideSecond[] {
   const filled = seconds.map((second) => ({ ...second }))
   for (const field of readings) {

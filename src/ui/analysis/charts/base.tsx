@@ -14,17 +14,17 @@ import { colorPalette } from '../../kit/tokens'
 import type { IntervalFocus } from '../interval-focus'
 import { messages } from '../messages'
 
-/** Height of the analysis charts in pixels. */
+/** Height in pixels of the charts of activities and workouts. */
 export const chartHeight = 200
 export const chartMargin = [12, 0, 22, 0] as const
 
 interface AnalysisChartProps {
-  /** Chart options. Pass the same object until the chart has to be drawn again. */
+  /** What the chart shows. Pass the same object until the chart has to be drawn again. */
   options: TimeChartOptions
   focus: IntervalFocus
 }
 
-/** A chart of an activity's data. Highlights the interval picked in the table, and reports the second under the pointer. */
+/** A chart of an activity's data. Highlights the interval picked in the table of intervals, and reports the second under the pointer. */
 export function AnalysisChart({ options, focus }: AnalysisChartProps) {
   const withFocus = useMemo(
     () => ({
@@ -41,11 +41,12 @@ export function AnalysisChart({ options, focus }: AnalysisChartProps) {
   )
 }
 
-/** Minimum width of a highlighted interval in pixels: half a minute of a long ride would be narrower than one pixel. */
+/** Minimum width in pixels of a highlighted interval in the chart: half a minute of a long ride would be narrower than one pixel. */
 const leastBright = 4
 
 /**
- * Darkens the chart outside the picked interval, or else outside the one under the pointer. If there are both, the latter is brightened.
+ * Highlights an interval by darkening the rest of the chart: the picked interval, or else the one under the pointer. If there are both, the
+ * latter is brightened.
  */
 const Shading = observer(function Shading({ focus }: { focus: IntervalFocus }) {
   const { x, width, height } = usePlot()
@@ -79,7 +80,10 @@ const Shade = kitElement('rect')<{ isMoving: boolean }>({ pointerEvents: 'none' 
 
 const byTick = bisector<RideSecond, number>(({ ticks }) => ticks)
 
-/** Index of a tick in the list, or -1. Entries of a pause repeat the tick of the last ridden second, which is preferred. */
+/**
+ * Index of a second in an activity's data, or -1. Entries of a pause repeat the last second before it, so the one recorded while riding is
+ * preferred.
+ */
 export function indexAt(seconds: readonly RideSecond[], tick: number): number {
   const first = byTick.left(seconds, tick)
   if (seconds[first]?.ticks !== tick) return -1
@@ -87,7 +91,10 @@ export function indexAt(seconds: readonly RideSecond[], tick: number): number {
   return first + Math.max(0, ridden)
 }
 
-/** Points of a curve for one kind of reading. Missing seconds leave a gap where `isBroken` returns true. */
+/**
+ * Points of the curve for one kind of reading, such as power. Where seconds weren't recorded, the curve has a gap if `isBroken` returns
+ * true.
+ */
 export function curveOf(
   seconds: readonly RideSecond[],
   readingOf: (second: RideSecond) => number | null,
@@ -109,8 +116,8 @@ export function curveOf(
 export const highest = (points: readonly ChartPoint[]) => points.reduce((most, [, value]) => Math.max(most, value ?? 0), 0)
 
 /**
- * Elevation as an area, on an axis from the lowest to the highest point. Altitudes of 0 are no lowest point: devices without a barometer
- * write them.
+ * An activity's elevation as an area, on an axis from the lowest to the highest point. Altitudes of 0 don't count as the lowest point, as
+ * devices without a barometer write them.
  */
 export function elevationCurve(points: readonly ChartPoint[]): { axis: ValueAxis; series: ChartSeries } {
   const min = points.reduce(
@@ -123,7 +130,7 @@ export function elevationCurve(points: readonly ChartPoint[]): { axis: ValueAxis
   return { axis, series: { id: 'Elevation', axis: axis.id, points, ...look } }
 }
 
-/** Line style of the curves. Thinner lines hardly show on the blue of the target. */
+/** Line style of the curves in a chart. Thinner lines hardly show on the blue area of the target power. */
 export const curveLook = { kind: 'line', width: 1.5, groupWidth: 1 } as const
 export const curveColors = { heartRate: '#DA291C', cadence: '#E0E0E0', power: '#FFFF4D', targetPower: '#00FF00', pace: '#26E3D2' } as const
 
@@ -131,7 +138,7 @@ export const curveColors = { heartRate: '#DA291C', cadence: '#E0E0E0', power: '#
 
 type Row = readonly [label: string, value: ReactNode]
 
-/** A tooltip with the time and the readings of a second. */
+/** A chart's tooltip with the time and the readings of the second under the pointer. */
 export const Readings = ({ time, rows }: { time: number; rows: readonly Row[] }) => (
   <Rows>
     {[[messages.time, formatDuration(Duration.fromMillis(time))] as const, ...rows].map(([label, value]) => (

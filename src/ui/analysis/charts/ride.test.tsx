@@ -16,7 +16,7 @@ async function showChart(model: Model) {
     </div>
   ))
   const chart = screen.container.querySelector('main > div > div')!
-  /** Lines of the tooltip, such as "Time 00:10:05". */
+  /** Lines of text in the chart's tooltip, such as "Time 00:10:05". */
   const readings = () =>
     [...chart.querySelectorAll('foreignObject b')].map(({ parentElement }) =>
       [...parentElement!.childNodes]
@@ -24,7 +24,7 @@ async function showChart(model: Model) {
         .filter(Boolean)
         .join(' '),
     )
-  /** Start and end of each shade in pixels. */
+  /** Left and right end, in pixels, of each part of the chart that is darkened or brightened. */
   const shades = () =>
     [...chart.querySelectorAll<SVGRectElement>('rect[fill^=rgba]')].map(({ style }) => {
       const x = Number.parseFloat(style.getPropertyValue('x'))
@@ -82,7 +82,7 @@ test('In a chart of five hours, of which a pixel holds 38 seconds, each of 150 b
   const { chart } = await showChart(sceneRide(insideRide(300)))
   const path = chart.querySelector('#Power')!.getAttribute('d')!
   const places = [...path.matchAll(/([\d.]+),([\d.]+)/g)].map(([, x, y]) => [Number(x), Number(y)] as const)
-  // The plot is 166 px high and ends at 500 W.
+  // The chart's plot is 166 px high, and its upper edge stands for 500 W.
   const held = places.filter(([, y]) => 500 * (1 - y / 166) > 370)
   expect(new Set(held.map(([x]) => x)).size).toBeGreaterThanOrEqual(150)
 })

@@ -23,7 +23,7 @@ import {
 } from './base'
 
 export interface RideChartModel extends IntervalFocus {
-  /** The ride's data; undefined until it has been loaded. */
+  /** The recorded data of the ride; undefined until it has been loaded. */
   readonly rideData?: Pick<RideData, 'workoutData'> & Partial<Pick<RideData, 'sparseCourseData'>>
   readonly workoutRecord: Pick<WorkoutRecord, 'ftp' | 'originalFtp'> | null
   readonly ftp: number
@@ -49,7 +49,7 @@ export const DelayedChartLoader = observer(function DelayedChartLoader({ pageVie
   return isLoaded ? <RideAnalysisChart pageViewModel={pageViewModel} /> : <ChartPlaceholder />
 })
 
-/** A chart of a ride's readings over the planned targets. */
+/** A chart of a ride's readings, such as power, drawn over the planned targets. */
 export const RideAnalysisChart = observer(function RideAnalysisChart({ pageViewModel: model }: { pageViewModel: RideChartModel }) {
   const { rideData, isOutside, isMetric } = model
   const ftp = model.workoutRecord?.ftp ?? model.ftp
@@ -65,13 +65,16 @@ export const RideAnalysisChart = observer(function RideAnalysisChart({ pageViewM
 
 interface RideChartInput extends Partial<Pick<RideData, 'workoutData' | 'sparseCourseData'>> {
   ftp: number
-  /** FTP at the start of the ride, before the member changed it. */
+  /** The member's FTP at the start of the ride. They may have changed it during the ride. */
   originalFtp: number
   isOutside: boolean
   isMetric: boolean
 }
 
-/** Length in milliseconds over which readings are averaged. Planned efforts last at least 30 seconds, so each contains a whole average. */
+/**
+ * Readings in the chart are averaged over this time, in milliseconds. Planned efforts last at least 30 seconds, so each contains a whole
+ * average.
+ */
 const burstTime = 15_000
 
 export function rideChartOptions(input: RideChartInput): TimeChartOptions {
@@ -82,7 +85,7 @@ export function rideChartOptions(input: RideChartInput): TimeChartOptions {
   const duration = 1000 * Math.max(1, seconds.at(-1)?.ticks ?? 0, course.at(-1)?.seconds ?? 0)
   const base = rideChartBaseOptions({ ftp, maxPower: highest(power), duration })
   const target = course.map(({ seconds, ftpPercent }): ChartPoint => [seconds * 1000, percentOf(ftpPercent, originalFtp)])
-  // Outside rides have no burst time, as the constant ups and downs of a road would fill the chart.
+  // The chart of an outside ride doesn't preserve short bursts, as the constant ups and downs of a road would fill it.
   const curve = { ...curveLook, burstTime: isOutside ? undefined : burstTime }
   return {
     ...base,

@@ -56,7 +56,10 @@ function profileOptions(workout: ProfileWorkout, ftp: number): TimeChartOptions 
   }
 }
 
-/** Returns a function that gives the length of the interval at a second. Gaps between named intervals count as intervals too. */
+/**
+ * Returns a function that gives the length of the interval around a second of the workout. Gaps between named intervals count as intervals
+ * too.
+ */
 function intervalLengths({ intervals, points }: ProfileWorkout) {
   const all = fillIntervalGaps(
     (intervals ?? []).map((interval) => ({ ...interval, isTest: false })),

@@ -69,7 +69,7 @@ const PlannedCard = observer(({ next, activity, open }: { next: NextWorkout; act
   }
   return (
     <Positioned>
-      {/* Not interactive while the mark of a pending adaptation covers the card. */}
+      {/* The card ignores clicks and keys while a notice covers it, which says that the plan should be adapted. */}
       <div inert={adaptations.needsAdaptation(activity)}>
         {next.isHidden ? (
           <HiddenWorkout activity={activity} />
@@ -82,7 +82,7 @@ const PlannedCard = observer(({ next, activity, open }: { next: NextWorkout; act
   )
 })
 
-/** A card for a workout that the member may not see yet. Shows only the zone and the duration. */
+/** A card for a planned workout that the member may not see yet. Shows only the workout's training zone and duration. */
 const HiddenWorkout = observer(({ activity: { aiWorkoutDetails } }: { activity: PlannedActivity }) => {
   const { progressionId, duration } = aiWorkoutDetails!
   return (
@@ -121,7 +121,7 @@ interface FrameProps {
   children: ReactNode
 }
 
-/** The card's frame, whose height follows its content smoothly. */
+/** The frame of the card with the next workout. Its height changes smoothly with its content. */
 function Frame({ title, date, color, children }: FrameProps) {
   const [content, setContent] = useState<HTMLElement | null>(null)
   const { height } = useElementRect(content)

@@ -12,7 +12,7 @@ import { ServicesContext } from '../../shell/use-view-model'
 import { NextWorkoutCard } from './card'
 import { useNextWorkout } from './provider'
 
-/** A frame as wide as the smallest window without its navigation. */
+/** A frame as wide as the room that a screen has in the application's smallest window. */
 const Window = kitElement('div')({ width: 700, maxWidth: 'calc(100% + 48px)', margin: '0 -24px' })
 
 const cardOf = (setting: Parameters<typeof offlineServices>[0]) => {

@@ -16,20 +16,20 @@ import { type OpenRide, useDayIntensity } from '../../planning/use-day-intensity
 import { useService } from '../../shell/use-view-model'
 
 export interface NextWorkout {
-  /** False while the plan is still loading. */
+  /** False while the training plan is still loading. */
   isKnown: boolean
-  /** The next planned activity. Without a connection, its workout may differ from the stored one. */
+  /** The next planned activity. Without an internet connection, it may have another workout than the one stored with the activity. */
   activity: PlannedActivity | null
   isToday: boolean
-  /** True if the member may not see yet which workout it is. */
+  /** True if the member may not see yet which workout comes next. */
   isHidden: boolean
-  /** Today's colour if the member should rest or take it easy, otherwise null. */
+  /** How much training the member can take today, if they should rest or take it easy. Otherwise null. */
   color: DayColor | null
-  /** The member's ride of today, shown if the next workout is on another day. */
+  /** A ride that the member has done today, shown if the next workout is on another day. */
   todaysRide: WorkoutRecord | null
 }
 
-/** The member's next workout. The calling component must be an observer. */
+/** React hook for the member's next workout. The calling component must be a MobX observer. */
 export function useNextWorkout(): NextWorkout {
   const { todaysDate } = useService(MemberService)
   const { isOnline } = useService(OnlineService)
@@ -64,7 +64,10 @@ export function useNextWorkout(): NextWorkout {
   }
 }
 
-/** How hard the plan wants an open ride to be, or an empty text if no plan says so. The calling component must be an observer. */
+/**
+ * React hook for a text that says how hard a ride without a structured workout should be, by the training plan. Empty if no plan says so.
+ * The calling component must be a MobX observer.
+ */
 export function useOpenRideIntensity(ride: OpenRide): string {
   const { isOpenRide, isRecoveryWeek: isEasy } = ride
   return dayIntensityLabel(useDayIntensity(ride), { isOpenRide, isEasy })

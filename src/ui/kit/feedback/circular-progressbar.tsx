@@ -5,9 +5,9 @@ import { colorPalette, defaultTextColor, fontFamily, paletteColorForMode } from 
 
 interface CircularProgressbarProps {
   percentage: number
-  /** Width of the arc's line, in percent of the drawing's width. */
+  /** Width of the line that shows the progress, in percent of the drawing's width. */
   strokeWidth?: number
-  /** The part of the circle that stands for 100 %, in percent. The rest stays open. */
+  /** How much of the circle the line covers at full progress, in percent. The rest stays open. */
   percentageOfCircleToShow?: number
   text?: string
   /** A smaller text below `text`. */
@@ -16,7 +16,7 @@ interface CircularProgressbarProps {
   styles?: Partial<Record<'root' | 'trail' | 'path' | 'text', CSSProperties>>
 }
 
-/** Progress as an arc that begins at the top of a circle. */
+/** Shows progress as an arc that begins at the top of a circle. */
 export function CircularProgressbar(props: CircularProgressbarProps) {
   const { percentage, strokeWidth = 8, percentageOfCircleToShow = 0, text, textDetail, className, styles = {} } = props
   const { mode } = currentTheme()

@@ -21,12 +21,12 @@ export interface InlineNotificationProps {
   children?: ReactNode
   type?: NotificationType
   size?: NotificationSize
-  /** `top` makes the message a bar across the top of its container, whose first child it must be. */
+  /** With `top`, the message is a bar across the top of its container, and must be the container's first child. */
   position?: 'top'
   theme?: ThemeMode
   /** False hides the icon. */
   icon?: boolean
-  /** An icon that replaces the usual one. */
+  /** An icon to show in place of the usual one for this kind of message. */
   iconName?: ComponentType<IconProps>
   /** Shows the message as a round badge. */
   bubble?: boolean
@@ -87,7 +87,7 @@ export const InlineNotification = observer((props: InlineNotificationProps) => {
   )
 })
 
-/** The message's background colour, and the theme for texts and icons on it. */
+/** The message's background colour, and whether texts and icons on it take their colours from the light or the dark theme. */
 type Look = (theme: ThemeMode) => { mode: ThemeMode; color: PaletteColor }
 
 const always =
@@ -122,7 +122,7 @@ const Box = kitElement(
     width: size === 'stretch' ? '100%' : 'fit-content',
     borderRadius: 2,
     background: colorPalette[color],
-    // The bar takes up room in the column, so that it covers nothing.
+    // A message at the top takes up room of its own, so that it covers no other content.
     ...(position === 'top' && { flexShrink: 0, width: '100%', borderRadius: 0, textAlign: 'center' }),
     ...(bubble && { width: diameters[size ?? 'normal'], height: diameters[size ?? 'normal'], borderRadius: '50%' }),
     ...(animate && { animation: `${unfold} 200ms ease-out`, '& > *': { animation: `${fadeIn} 200ms 200ms backwards` } }),

@@ -1,7 +1,7 @@
 import { makeObservable, observable, runInAction } from 'mobx'
 import { type Clock, systemClock } from '../../../core/clock'
 
-/** `shown` is true for a while after a form was saved. */
+/** Tells a form whether to show that it was saved: `shown` is true for three seconds after that. */
 export class SavedConfirmation {
   shown = false
   #isDisposed = false
@@ -9,7 +9,7 @@ export class SavedConfirmation {
 
   constructor(
     private readonly clock: Clock = systemClock,
-    /** How long `shown` stays true, in milliseconds. */
+    /** Milliseconds for which `shown` stays true after a form was saved. */
     private readonly time = 3000,
   ) {
     makeObservable(this, { shown: observable })

@@ -10,9 +10,9 @@ import { messages } from './messages'
 
 interface SavedMessageProps {
   show: boolean
-  /** Places the message in the text instead of the upper corner. */
+  /** Places the message within the text around it instead of the upper corner of its container. */
   static?: boolean
-  /** Distance from the top and from the right, in pixels. */
+  /** Distance of the message from the top and right edge of its container, in pixels. */
   savedPosition?: readonly [top: number, right: number]
   text?: string
   className?: string

@@ -4,14 +4,14 @@ import { kitElement } from '../kit-element'
 import { colorPalette, type PaletteColor, paletteColorForMode } from '../tokens'
 
 interface SkeletonLook {
-  /** Lets the placeholder flow with the text around it. */
+  /** Lets the placeholder for loading content flow with the text around it. */
   inline?: boolean
   baseColor?: PaletteColor
   highlightColor?: PaletteColor
 }
 
 export interface SkeletonProps extends SkeletonLook, ComponentPropsWithRef<'div'> {
-  /** Number of bars, one below the other. */
+  /** Number of bars that make up the placeholder, one below the other. */
   count?: number
   /** Space between the bars in pixels. */
   gap?: number

@@ -9,7 +9,10 @@ export interface CheckboxProps extends Omit<ComponentPropsWithRef<'input'>, 'typ
   isChecked?: boolean
   isDisabled?: boolean
   label?: ReactNode
-  /** Class of the label around the checkbox. `aria-label` goes there too; props that aren't listed here go to the input. */
+  /**
+   * CSS class of the label around the checkbox. The label also gets `aria-label`, and the `input` element all props that aren't declared
+   * here.
+   */
   className?: string
   /** Content after the label. */
   children?: ReactNode
@@ -45,7 +48,7 @@ const CheckboxLabel = kitElement('label')<{ isDisabled: boolean }>(
     alignItems: 'flex-start',
     cursor: 'pointer',
     userSelect: 'none',
-    // Extends the touch area by 8 px, for wet fingers.
+    // Extends the area in which the checkbox reacts to touch by 8 px, as wet fingers miss easily.
     '&::before': { content: '""', position: 'absolute', zIndex: -1, inset: -8 },
   },
   ({ isDisabled }) => isDisabled && disabledFieldStyle,
@@ -69,7 +72,7 @@ const Box = kitElement('div')(({ theme }) => ({
 }))
 
 const LabelText = kitElement('span')(({ theme }) => ({
-  // Aligns the first line of the label with the box.
+  // Puts the first line of the checkbox's label beside the box.
   marginTop: -4,
   marginInlineStart: 8,
   color: colorPalette[defaultTextColor(theme.mode)],

@@ -58,15 +58,15 @@ async function renderToggle(isOn: boolean) {
     track: document.querySelector('label > span') as HTMLElement,
     heard: () => onChange.mock.calls.flat(),
     /**
-     * Waits until the browser has sent the clicks that follow touches, which may take a while. They keep their order, so that of another
-     * tap comes last.
+     * Waits until the browser has sent the clicks that follow all earlier touches. Clicks keep the order of the touches, so it's enough to
+     * tap another control and wait for its click.
      */
     async clicksArrived() {
       const tapOther = async () => {
         await tap(page.getByText('Show power').element())
         return onOther.mock.calls.length
       }
-      // The first tap may only end the movement that a swipe has started.
+      // If a swipe is still in motion, the first tap may only stop it. So the test taps until a click arrives.
       await expect.poll(tapOther).toBeGreaterThan(0)
     },
   }
@@ -100,7 +100,7 @@ test('A switch changes once for a tap or a click, and not when the system cancel
   expect(track.style.cssText).toBe('')
 })
 
-/** Position of the pill, the chosen option, and the option with the focus. */
+/** The state of a row of options: which option is highlighted, which has the focus, and which the Tab key reaches. */
 const control = () => {
   const pill = document.querySelector<HTMLElement>('[data-testid="segmented-control-pill"]')
   const left = (element?: Element | null) => element?.getBoundingClientRect().left ?? 0

@@ -14,7 +14,7 @@ export interface FieldFrameProps {
   className?: string
 }
 
-/** The border of a text field or a list, with the label inside its top edge. `id` is that of the control in `children`. */
+/** The border around a text field or a list, with the label inside its top edge. `id` is that of the text field or list. */
 export const FieldFrame = ({ id, label, icon, children, ...props }: FieldFrameProps & { id?: string; children: ReactNode }) => (
   <InputAndSelectWrapper label={label} icon={icon} {...props}>
     {label && <InputAndSelectLabel htmlFor={id}>{label}</InputAndSelectLabel>}
@@ -27,7 +27,7 @@ export const FieldFrame = ({ id, label, icon, children, ...props }: FieldFramePr
   </InputAndSelectWrapper>
 )
 
-/** The id of a field. Generated if the field has a label, which needs an id, but none was given. */
+/** The id of a form field. If none was given, a field with a label gets a generated one, as the label must refer to it. */
 export function useFieldId(id: string | undefined, label: string | undefined) {
   const ownId = useId()
   return id ?? (label ? ownId : undefined)
@@ -53,7 +53,7 @@ const InputAndSelectWrapper = kitElement('div', 'label', 'icon')<FieldFrameProps
   ({ label, icon }): CSSObject => ({
     ...(label ? { minHeight: 68 } : { display: 'flex', alignItems: 'center', minHeight: 34 }),
     '& > span > :is(input, select)': {
-      // Keeps text from running under the icon.
+      // Keeps the field's text from running under its icon.
       paddingInline: icon ? '16px 32px' : 16,
       paddingBlock: label ? '35px 12px' : 0,
     },
@@ -69,14 +69,14 @@ const InputAndSelectLabel = styled(FormLabel)({
   lineHeight: 1,
   userSelect: 'none',
   cursor: 'inherit',
-  // Clicks pass through the label to the list below, which opens only when it's clicked itself.
+  // Clicks pass through the field's label to the list below it, as a list opens only when it's clicked itself.
   '&:has(+ span > :is(select, div))': { pointerEvents: 'none' },
 })
 
-/** Covers the whole frame, so that a click anywhere in it reaches the field. */
+/** Holds the text field or list, and covers the whole frame around it, so that a click anywhere in the frame reaches the field. */
 const InputAndSelectRow = kitElement('span')({ position: 'absolute', inset: 0, display: 'flex', alignItems: 'center' })
 
-/** The icon beside the text. With a label, both stand lower. */
+/** The icon beside a field's text. If the field has a label, icon and text stand lower. */
 const FieldIcon = kitElement('span')({
   position: 'absolute',
   insetInlineEnd: 16,

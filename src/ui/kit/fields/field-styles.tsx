@@ -9,7 +9,7 @@ type FormLabelProps = Omit<LabelProps, 'level' | 'tag'>
 export const FormLabel = (props: FormLabelProps) => <LineLabel {...props} level="small" tag="label" />
 const LineLabel = styled(Label)(oneLine)
 
-/** Style of disabled form controls. Disabled buttons fade less. */
+/** Style of disabled form fields. Disabled buttons are a little less pale. */
 export const disabledFieldStyle: CSSObject = { cursor: 'not-allowed', opacity: 0.4 }
 
 export const fieldPlaceholderColor = (mode?: ThemeMode): PaletteColor => pickForMode({ light: 'grey7', dark: 'grey9' } as const, mode)
@@ -25,7 +25,7 @@ export const fieldTextColorStyle = ({ theme }: { theme: Theme }): CSSObject => {
       caretColor: `${color} !important`,
       background: 'transparent none !important',
       boxShadow: `inset 0 0 0 100vh ${tint} !important`,
-      // The browser's background for autofilled fields can't be overridden, only delayed.
+      // The background that browsers give to autofilled fields can't be overridden, but this transition delays it by hours.
       transition: 'background-color 9999s !important',
     },
   }

@@ -11,13 +11,13 @@ import { messages } from './messages'
 import { TextInput, type TextInputProps } from './text-input'
 
 export interface FormInputProps extends Omit<TextInputProps, 'value' | 'onChange' | 'onBlur'> {
-  /** Type of the input. "date" is a text field with a calendar icon, which opens no calendar by itself. */
+  /** Type of the field. "date" gives a text field with a calendar icon, which opens no calendar by itself. */
   type?: string
   value?: string | number
   onChange?: (text: string) => void
   onBlur?: () => void
   onEnter?: () => void
-  /** Focuses the field as soon as its side panel has slid in. */
+  /** Focuses the field as soon as the side panel around it has slid in. */
   autoFocus?: boolean
 }
 
@@ -46,7 +46,7 @@ export const FormInput = observer(function FormInput({
     onKeyDown?.(event)
     if (event.key === 'Enter') onEnter?.()
   }
-  // The system may refuse access to the clipboard. Then nothing changes.
+  // The operating system may refuse access to the clipboard. Then nothing is copied.
   const copy = () => navigator.clipboard.writeText(String(value)).catch(() => {})
   const paste = () => navigator.clipboard.readText().then(onChange, () => {})
   const isDate = type === 'date'
@@ -91,7 +91,7 @@ const FieldWithMenu = kitElement(
 )<{ isDate: boolean }>(({ isDate }) => ({
   position: 'relative',
   width: '100%',
-  // Keeps text from running under the calendar icon.
+  // Keeps the text of a date field from running under its calendar icon.
   ...(isDate && { '& :is(input, label)': { paddingInlineEnd: 132 } }),
 }))
 

@@ -6,7 +6,7 @@ export const messages = defineMessages({
   copyAndPaste: 'Copy and paste',
   select: 'Select',
   noOptions: 'No options',
-  /** Number of options in a list, for screen readers only. */
+  /** Says how many options a list has. Only screen readers read this. */
   options: '{count, plural, one {# option available} other {# options available}}',
   startTime: 'Start Time',
   selectStartTime: 'Select Start Time',

@@ -11,18 +11,18 @@ import { messages } from './messages'
 
 type Direction = 1 | -1
 
-/** Props that aren't listed here go to the text field. */
+/** Props of a field for a whole number. Those that aren't declared here go to the text field inside it. */
 export interface NumberBoxProps extends Omit<ComponentPropsWithRef<'input'>, 'title' | 'type' | 'value' | 'min' | 'max' | 'onChange'> {
-  /** Accessible name of the field, and part of the names of its buttons. */
+  /** Accessible name of the number field. The names of its two buttons contain it, too. */
   title: string
   value: number
-  /** Text shown in place of the number while the member is typing. */
+  /** Text that the field shows in place of the number while the member is typing. */
   text?: string
   min: number
   max: number
-  /** Unit after the number, such as "%". */
+  /** Unit that is shown after the number, such as "%". */
   unit?: string
-  /** Called for each step up or down. `count` starts at 1 with each press and rises while the button is held, so steps can grow. */
+  /** Called for each step up or down. `count` is 1 when a button is pressed and rises while it's held, so that steps can grow. */
   onStep: (direction: Direction, count: number) => void
   onType: (text: string) => void
   hasError?: boolean
@@ -57,9 +57,9 @@ export const NumberBox = observer(function NumberBox(props: NumberBoxProps) {
     type: 'button' as const,
     disabled: isAtEnd(direction),
     onPointerDown: (event: PointerEvent) => event.button === 0 && hold(direction),
-    // Clicks by keyboard have a `detail` of 0. Those of a pointer are handled by `onPointerDown`.
+    // Clicks by keyboard have a `detail` of 0. Presses by mouse or finger are handled by `onPointerDown`.
     onClick: ({ detail }: { detail: number }) => detail === 0 && onStep(direction, 1),
-    // Suppresses the menu that a long touch would open.
+    // Suppresses the browser's menu that a long touch of the button would open.
     onContextMenu: (event: { preventDefault: () => void }) => event.preventDefault(),
   })
   return (
@@ -90,16 +90,19 @@ export const NumberBox = observer(function NumberBox(props: NumberBoxProps) {
   )
 })
 
-/** Milliseconds between two steps while a button is held. */
+/** Milliseconds between two steps while a button of the number field is held down. */
 const stepTime = 150
 
-/** Returns a function that starts repeating a step. It ends when the pointer is released anywhere, or at the last number. */
+/**
+ * Returns a function that changes the number step by step while a button is held. This ends when the pointer is released anywhere, or at
+ * the last number.
+ */
 function useHeldButton(onStep: NumberBoxProps['onStep'], isAtEnd: (direction: Direction) => boolean) {
   const [held, hold] = useState<Direction>()
-  // Otherwise the button would go on by itself once the value is away from its limit again.
+  // Forgets the held button at the last number. Otherwise it would go on by itself once the number has changed in another way.
   if (held && isAtEnd(held)) hold(undefined)
   const count = useRef(0)
-  // The timer may fire once more after React has ended the press.
+  // The timer that repeats the step may fire once more after the button was released.
   const step = useEffectEvent(() => held && onStep(held, ++count.current))
   useEffect(() => {
     if (!held) return
@@ -123,7 +126,7 @@ const Control = kitElement('div')<{ hasUnit: boolean }>(({ hasUnit }) => ({
   '& > div': { width: hasUnit ? 66 : 42, borderRadius: 0 },
 }))
 
-/** A label, so that a click beside the number reaches the field, too. */
+/** The area around the number. It's a `label` element, so that a click beside the number reaches the field, too. */
 const Text = kitElement('label')(({ theme }) => ({
   flex: 1,
   display: 'flex',
@@ -147,7 +150,7 @@ const StepButton = kitElement(UnstyledButton)(({ theme }) => {
     height: 34,
     border: `1px solid ${border}`,
     background: paletteColorForMode('grey13', 'grey5', theme.mode),
-    // Keeps two quick taps from zooming the page.
+    // Keeps two quick taps on the button from zooming the page.
     touchAction: 'manipulation',
     '&:first-of-type': { borderInlineEnd: 'none', borderStartStartRadius: 2, borderEndStartRadius: 2 },
     '&:last-of-type': { borderInlineStart: 'none', borderStartEndRadius: 2, borderEndEndRadius: 2 },
@@ -157,7 +160,7 @@ const StepButton = kitElement(UnstyledButton)(({ theme }) => {
       cursor: 'not-allowed',
       '& svg': { fill: colorPalette.grey7 },
     },
-    // Draws the focus ring above the neighbouring field.
+    // Draws the button's focus ring above the field beside it.
     '&:focus-visible': { ...focusRingStyle({ theme }), zIndex: 1 },
   }
 })

@@ -10,9 +10,9 @@ export interface RadioProps extends Omit<ComponentPropsWithRef<'input'>, 'type' 
   isChecked?: boolean
   isDisabled?: boolean
   label?: string
-  /** Position of the circle beside a label of several lines. */
+  /** Where the radio button's circle stands beside a label of several lines. */
   verticalAlignment?: 'center' | 'top'
-  /** Class of the element around the radio button. Props that aren't listed here go to the input. */
+  /** CSS class of the element around the radio button. Props that aren't declared here go to the `input` element. */
   className?: string
   /** Content shown in place of `label`. */
   children?: ReactNode
@@ -35,7 +35,7 @@ export function Radio({
   return (
     <RadioItem className={className} isDisabled={isDisabled}>
       <RadioInput id={inputId} name={groupName} checked={isChecked} disabled={isDisabled} aria-label={name} {...props} type="radio" />
-      {/* Hidden from screen readers, as the input has the name already. */}
+      {/* The label is hidden from screen readers if it only repeats the accessible name of the radio button. */}
       <RadioLabel htmlFor={inputId} isTop={verticalAlignment === 'top'} aria-hidden={name && !children ? true : undefined}>
         {children ?? <RadioInputText tag="span">{label}</RadioInputText>}
       </RadioLabel>
@@ -45,7 +45,7 @@ export function Radio({
 
 const RadioGroupContext = createContext<string | undefined>(undefined)
 
-/** Groups radio buttons: Tab reaches the chosen one, and the arrow keys choose another. Needs an accessible name. */
+/** Groups radio buttons: Tab reaches the chosen one, and the arrow keys choose another. The group needs an accessible name. */
 export const RadioGroup = ({ children, ...props }: ComponentPropsWithRef<'div'>) => (
   <RadioColumn role="radiogroup" {...props}>
     <RadioGroupContext value={useId()}>{children}</RadioGroupContext>
@@ -59,7 +59,7 @@ const RadioItem = kitElement('div')<{ isDisabled: boolean }>(
   ({ isDisabled }) => isDisabled && disabledFieldStyle,
 )
 
-/** The invisible input. Covers the whole item, and half of the gap to its neighbours. */
+/** The browser's own radio button, made invisible. It covers its circle and label, and half of the gap to its neighbours. */
 const RadioInput = kitElement('input')({
   position: 'absolute',
   top: -4,
@@ -72,7 +72,7 @@ const RadioInput = kitElement('input')({
   cursor: 'inherit',
 })
 
-/** The label, which also draws the circle and its dot. */
+/** The label of a radio button. It also draws the circle and its dot. */
 const RadioLabel = kitElement('label')<{ isTop: boolean }>(({ isTop, theme }) => {
   const round = (size: number, left: number, top: number) =>
     ({

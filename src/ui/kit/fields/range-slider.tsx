@@ -17,14 +17,14 @@ export interface RangeSliderProps extends Omit<ComponentPropsWithRef<'input'>, '
   showStepMarkers?: boolean
   /** Shows the value under the thumb. */
   shouldShowValue?: boolean
-  /** The value as text, such as "33%", for the label and for screen readers. */
+  /** The slider's value as text, such as "33%", for its label and for screen readers. */
   valueText?: string
-  /** A paler text after the value, such as "/ 9". */
+  /** A paler text after the slider's value, such as "/ 9". */
   valueTextDetail?: string
-  /** Size of the thumb. "default" is the larger one. */
+  /** Size of the slider's round handle. "default" is the larger one. */
   level?: 'default' | 'small'
   hideProgressBar?: boolean
-  /** Class of the element around the slider. `style` goes there too; props that aren't listed here go to the input. */
+  /** CSS class of the element around the slider, which also gets `style`. Props that aren't declared here go to the `input` element. */
   className?: string
 }
 
@@ -75,12 +75,12 @@ export function RangeSlider({
   )
 }
 
-/** The largest number of markers. More couldn't be told apart. */
+/** The largest number of step marks on a slider. More couldn't be told apart. */
 const mostMarkers = 1000
 
 function StepMarkers({ min, max, value, step }: Pick<RangeSliderProps, 'min' | 'max' | 'value' | 'step'>) {
   const size = Math.max(Number(step) || 1, 0.000001)
-  // Adds a little, as rounding errors make 0.3 / 0.1 slightly less than 3.
+  // A little is added before rounding down, as rounding errors make 0.3 / 0.1 slightly less than 3.
   const steps = clamp(Math.floor(Math.abs(max - min) / size + 0.000001), 0, mostMarkers - 1)
   return (
     <Markers>
@@ -117,7 +117,7 @@ const trackColor = (mode?: ThemeMode) => paletteColorForMode('grey10', 'grey7', 
 const RangeElement = kitElement('input')<{ hideProgressBar: boolean }>(({ hideProgressBar, theme }) => ({
   position: 'relative',
   width: '100%',
-  // Extends the touch area by 8 px, for wet fingers.
+  // Extends the area in which the slider reacts to touch by 8 px, as wet fingers miss easily.
   height: 'calc(var(--range-thumb) + 16px)',
   margin: '-8px 0',
   padding: 0,
@@ -130,7 +130,7 @@ const RangeElement = kitElement('input')<{ hideProgressBar: boolean }>(({ hidePr
     borderRadius: 2,
     background: trackColor(theme.mode),
     ...(!hideProgressBar && {
-      // The coloured part of the track ends under the middle of the thumb.
+      // The coloured part of the slider's track. It ends under the middle of the round handle.
       backgroundImage: `linear-gradient(${progressColor}, ${progressColor})`,
       backgroundSize: 'calc(0.5 * var(--range-thumb) + var(--range-progress) * (100% - var(--range-thumb))) 100%',
       backgroundRepeat: 'no-repeat',
@@ -153,7 +153,9 @@ const RangeElement = kitElement('input')<{ hideProgressBar: boolean }>(({ hidePr
 
 const Markers = kitElement('div')({ position: 'absolute', insetInline: 0, height: '100%' })
 
-/** A marker's box is as wide as the thumb, so that both have the same centre when the thumb is there. */
+/**
+ * The mark for one step of a slider. Its box is as wide as the slider's handle, so that both have the same centre when the handle is there.
+ */
 const StepMarker = kitElement('div')<{ isActive: boolean }>(({ isActive, theme }) => ({
   position: 'absolute',
   display: 'flex',
@@ -168,7 +170,7 @@ const StepMarker = kitElement('div')<{ isActive: boolean }>(({ isActive, theme }
 
 const Outer = kitElement('div')({ containerType: 'inline-size', height: '2.4rem', marginTop: 4 })
 
-/** The value's label. Centred under the thumb, but always within the slider. */
+/** The text with the slider's value. It's centred under the slider's handle, but always within the slider. */
 const Inner = styled(Paragraph)({
   position: 'absolute',
   translate: 'clamp(0px, var(--range-middle) - 50%, 100cqw - 100%)',

@@ -20,7 +20,7 @@ import { disabledFieldStyle } from './field-styles'
 interface BarLook {
   variant?: 'small'
   backgroundColor?: PaletteColor
-  /** Width of the control. "fullWidthMobile" fills the row on phones only. */
+  /** Width of the row of options. "fullWidthMobile" fills the available width on phones only. */
   stretch?: 'fullWidth' | 'fitContent' | 'fullWidthMobile'
 }
 
@@ -29,7 +29,7 @@ export interface SegmentedControlProps extends BarLook, Omit<ComponentPropsWithR
   selectedBackgroundColor?: PaletteColor
 }
 
-/** A row of options, each a `SegmentedControl.Item`. The one with `isChecked` is chosen. */
+/** A row of options, of which one can be chosen. Each is a `SegmentedControl.Item`, and the chosen one has `isChecked`. */
 export function SegmentedControl({ hasError = false, selectedBackgroundColor, children, ...props }: SegmentedControlProps) {
   const cells = useRef<HTMLDivElement>(null)
   const [options, setOptions] = useState<{ id: string; isChecked: boolean; isDisabled: boolean }[]>([])
@@ -39,7 +39,7 @@ export function SegmentedControl({ hasError = false, selectedBackgroundColor, ch
   })
   useLayoutEffect(() => {
     readOptions()
-    // Options can change places without a render, so the DOM is observed.
+    // Options can change places in the page without a render of this component, so the page is observed.
     const observer = new MutationObserver(readOptions)
     observer.observe(cells.current as HTMLElement, { childList: true, subtree: true })
     return () => observer.disconnect()
@@ -67,7 +67,7 @@ export function SegmentedControl({ hasError = false, selectedBackgroundColor, ch
 }
 
 interface Group {
-  /** The id of the only option that Tab reaches. */
+  /** The id of the only option in the row that the Tab key reaches. */
   tabStop?: string
   readOptions: () => void
 }
@@ -107,7 +107,8 @@ SegmentedControl.Item = function Item({
   const inputId = id ?? ownId
   const labelId = `${inputId}-label`
   const group = use(SegmentedControlContext)
-  // A dialog that has just opened looks for its first control before `readOptions` has run.
+  // A dialog that has just opened looks for its first control before `readOptions` has run. Until then, the Tab key reaches the chosen
+  // option.
   const tabStop = group?.tabStop ?? (isChecked ? inputId : undefined)
   useLayoutEffect(() => group?.readOptions())
   return (
@@ -158,7 +159,7 @@ const StyledFieldset = kitElement('fieldset')<BarLook>(
   },
 )
 
-/** Columns of equal width, so that the pill behind the chosen option fits all of them. */
+/** Columns of equal width for the options, so that the coloured shape behind the chosen one fits all of them. */
 const Cells = kitElement('div')({ position: 'relative', display: 'grid', gridAutoFlow: 'column', gridAutoColumns: 'minmax(0, 1fr)' })
 
 const Pill = kitElement(
@@ -174,13 +175,13 @@ const Pill = kitElement(
   background: color ? colorPalette[color] : paletteColorForMode('white', 'grey5', theme.mode),
   pointerEvents: 'none',
   transition: 'transform 200ms ease,width 200ms ease',
-  // Forced colours hide backgrounds, so an outline marks the chosen option.
+  // If the system forces its own colours, backgrounds don't show, so an outline marks the chosen option.
   '@media (forced-colors: active)': { outline: `2px solid ${isDisabled ? 'GrayText' : 'Highlight'}`, outlineOffset: -3 },
 }))
 
 const ItemWrapper = kitElement('div')({ position: 'relative', display: 'flex', minWidth: 0 })
 
-/** The invisible radio button, which covers its whole cell. */
+/** An option's radio button. It's invisible and covers the whole option, so that clicks reach it. */
 const ItemInput = kitElement('input')({
   position: 'absolute',
   inset: 0,

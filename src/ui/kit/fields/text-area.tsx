@@ -9,9 +9,9 @@ export interface TextareaProps extends Omit<ComponentPropsWithRef<'textarea'>, '
   label?: string
   hasError?: boolean
   isDisabled?: boolean
-  /** The smallest number of lines. The field grows with its text, unless `style` sets a height. */
+  /** The smallest number of lines in the field. The field grows with its text, unless `style` sets a height. */
   rows?: number
-  /** Class of the frame. Props that aren't listed here go to the text area. */
+  /** CSS class of the frame around the field. Props that aren't declared here go to the `textarea` element. */
   className?: string
 }
 
@@ -43,7 +43,7 @@ const TextareaWrapper = kitElement('div')<{ isDisabled: boolean; hasError: boole
 /** The label of a text area. Clicks pass through it. */
 const TextareaLabel = styled(FormLabel)({
   position: 'absolute',
-  // The label starts where the text does: 1 px of border and 16 px of padding.
+  // Distance of the label from the edges of the text area: 1 px of border and 16 px of padding, as for the text.
   top: 17,
   insetInline: 17,
   lineHeight: 1,
@@ -55,7 +55,7 @@ const TextareaElement = kitElement('textarea', 'label')<{ label?: string; hasErr
   fieldTextStyle,
   ({ label, rows, hasError, style, theme }) => ({
     display: 'block',
-    // The padding is smaller than in other fields, as the border adds to it.
+    // The padding of a text area is smaller than that of other fields, as its border adds to it.
     padding: label ? '34px 16px 10px' : '7px 16px 5px',
     minHeight: `max(${label ? 68 : 34}px, ${style?.height ? 0 : rows}lh + ${label ? 46 : 14}px)`,
     fieldSizing: 'content',

@@ -33,7 +33,7 @@ const Field = ({ value = '', ...props }: FormInputProps) => {
   return <FormInput value={text} onChange={setText} {...props} />
 }
 
-/** Fields for forms. A right click opens their menu. */
+/** Text fields for forms. A right click on one opens its menu to copy and paste. */
 export const InForms = () => (
   <Column style={{ width: 360, alignItems: 'stretch' }}>
     <Field label="Room code" value="9F2C" />

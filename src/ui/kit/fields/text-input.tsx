@@ -1,7 +1,10 @@
 import type { ComponentPropsWithRef, WheelEvent } from 'react'
 import { FieldFrame, type FieldFrameProps, InputElement, useFieldId } from './field-frame'
 
-/** `className` goes to the frame, and props that `FieldFrameProps` doesn't list go to the input. */
+/**
+ * Props of a text field. `className` goes to the frame around it, and props that `FieldFrameProps` doesn't declare go to the `input`
+ * element.
+ */
 export interface TextInputProps extends FieldFrameProps, Omit<ComponentPropsWithRef<'input'>, 'children' | 'className'> {}
 
 /** A field for one line of text, a number or a password. */
@@ -21,5 +24,8 @@ export function TextInput({ id, label, type = 'text', hasError = false, isDisabl
   )
 }
 
-/** Takes the focus from a number field when the wheel turns, which would change the number while the member scrolls the page. */
+/**
+ * Takes the focus from a number field when the mouse wheel turns. Otherwise the wheel would change the number while the member scrolls the
+ * page.
+ */
 const leave = (event: WheelEvent<HTMLInputElement>) => event.currentTarget.blur()

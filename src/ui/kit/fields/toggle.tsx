@@ -10,15 +10,15 @@ import { disabledFieldStyle } from './field-styles'
 export interface ToggleProps extends Omit<ComponentPropsWithRef<'input'>, 'type' | 'checked' | 'disabled' | 'role'> {
   isChecked?: boolean
   isDisabled?: boolean
-  /** Shows a check mark while the switch is on. */
+  /** Shows a check mark in the switch while it's on. */
   shouldShowCheckmark?: boolean
-  /** Class of the element around the switch. Props that aren't listed here go to the input. */
+  /** CSS class of the element around the switch. Props that aren't declared here go to the `input` element. */
   className?: string
 }
 
-/** Pixels that the thumb moves from off to on. */
+/** How many pixels the switch's round handle moves from off to on. */
 const travel = 16
-/** Pixels that a finger may move before its touch counts as a drag. */
+/** How many pixels a finger may move on the switch before its touch counts as a drag. */
 const dragThreshold = 3
 
 /** A switch for settings that take effect at once. A finger or a pen may also drag it. */
@@ -72,14 +72,14 @@ function useDraggedThumb(isChecked: boolean, isDisabled: boolean) {
       const input = event.currentTarget.querySelector('input')
       const isFlipped = wasChecked ? end < travel / 2 : end > travel / 2
       if (isFlipped && input?.checked === wasChecked) input.click()
-      // The browser sends a click after the drag, which would switch back.
+      // After a drag, the browser also sends a click, which would turn the switch back. That click is ignored.
       swallowsClick.current = true
     },
     onPointerCancel: (event: PointerEvent) => {
       if (isDragging(event)) finish()
     },
     onClickCapture: (event: MouseEvent) => {
-      // Clicks by keyboard or by code have a `detail` of 0.
+      // Clicks by keyboard or by code have a `detail` of 0. They always count, even after a drag.
       if (!swallowsClick.current || event.detail === 0) return
       swallowsClick.current = false
       event.preventDefault()
@@ -96,9 +96,9 @@ const ToggleLabel = kitElement('label')({
   height: 20,
   cursor: 'pointer',
   userSelect: 'none',
-  // Vertical swipes on the switch still scroll the page.
+  // Vertical swipes that begin on the switch still scroll the page.
   touchAction: 'pan-y',
-  // Extends the touch area by 8 px, for wet fingers.
+  // Extends the area in which the switch reacts to touch by 8 px, as wet fingers miss easily.
   '&::after': { content: '""', position: 'absolute', inset: -8 },
 })
 

@@ -1,7 +1,7 @@
 import { Locale } from '../../../enums/member'
 import { ThemeMode } from '../tokens'
 
-/** Reads the scene and its settings from the address of a gallery page. */
+/** Reads from the address of a page of the component gallery which example it shows, and with which settings. */
 export function readAddress(search: string) {
   const asked = new URLSearchParams(search)
   const locale = asked.get('locale')

@@ -9,7 +9,8 @@ import { textsOutside } from './cut-texts'
 import { renderScene } from './render-scene'
 import { allScenes } from './scenes'
 
-// All scenes except those that lack contrast on purpose: provisional styling must stand out, and cards of past days are dimmed.
+// All examples of the component gallery except those that lack contrast on purpose: provisional styling must stand out, and cards of past
+// days are dimmed.
 const scenes = Object.entries(await allScenes()).filter(([name]) => !/(Provisional|card.Skipped)$/.test(name))
 
 test.each(scenes)('In %s every control has a name and every text enough contrast', async (_, Scene) => {
@@ -17,7 +18,7 @@ test.each(scenes)('In %s every control has a name and every text enough contrast
     const { unmount } = await renderScene(Scene, { mode })
     const { violations } = await axe.run({
       runOnly: ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa'],
-      // Browsers make scrollable areas reachable by keyboard by themselves.
+      // Switches off a rule about scrollable areas, as browsers make these reachable by keyboard by themselves.
       rules: { 'scrollable-region-focusable': { enabled: false } },
     })
     const faults = violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${mode}, ${id}: ${html}`))
@@ -35,16 +36,16 @@ test.each(long)('In %s no text leaves its frame, in any language', async (_, Sce
     i18n.activate(Locale.English)
     await page.viewport(width, height)
   })
-  // The smallest size of the main window.
+  // The smallest size of the application's main window.
   await page.viewport(960, 640)
-  // Renders the scene again in each language, as it may pass translated texts to its components.
+  // Renders the example again in each language, as it may pass translated texts to its components.
   const Following = observer(() => displayLanguage() && <Scene />)
   await renderScene(Following)
-  // Dialogs with many cards render the cards with a delay.
+  // Dialogs with many cards show the cards only after a delay.
   await new Promise((resolve) => setTimeout(resolve, 200))
   for (const language of Object.values(Locale)) {
     i18n.activate(language)
-    // Fonts for letters that no earlier language needed are loaded when the letters are first drawn.
+    // If a language needs letters that no earlier one had, their font is loaded only when the letters are first drawn.
     await new Promise(requestAnimationFrame)
     await document.fonts.ready
     await expect.poll(() => textsOutside(document.body), { message: language }).toEqual([])

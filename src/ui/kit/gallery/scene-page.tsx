@@ -5,7 +5,7 @@ import { readAddress } from './address'
 import { sceneNamed } from './scenes'
 import { Stage } from './stage'
 
-// The gallery has no main process, so calls of components to it are written to the console.
+// The component gallery has no main process. What components ask of it is written to the console instead.
 useMachine({ invoke: async (...request: unknown[]) => console.info(...request) } as unknown as Machine)
 
 const { scene, mode, locale, dir } = readAddress(location.search)

@@ -4,7 +4,7 @@ type Scenes = Record<string, ComponentType>
 
 const files = import.meta.glob<Scenes>('../../**/*.scenes.tsx')
 
-/** Loads all scenes by names such as "buttons.Variants". */
+/** Loads all examples of the component gallery by names such as "buttons.Variants". */
 export async function allScenes(): Promise<Scenes> {
   const loaded = await Promise.all(Object.entries(files).map(async ([path, load]) => named(moduleOf(path), await load())))
   return Object.assign({}, ...loaded)

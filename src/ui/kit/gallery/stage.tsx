@@ -15,7 +15,7 @@ export interface StageProps {
   children?: ReactNode
 }
 
-/** Gives a scene what it needs around it: a window's theme, language and background. */
+/** Gives an example of the component gallery what it needs around it: a window's theme, language and background. */
 export const Stage = observer(({ mode = ThemeMode.Dark, locale = displayLanguage(), children }: StageProps) => (
   <WindowThemeContext value={mode}>
     <ThemeProvider mode={mode} locale={locale} getTranslatableStrings={translatedStrings}>

@@ -12,5 +12,6 @@ declare module 'vitest/browser' {
 afterEach(cleanup)
 beforeEach(() => commands.moveMouseAway())
 
-// The font size that `PageStyles` sets. It's set once, as texts would otherwise change their size at the start of each test.
+// The font size that `PageStyles` gives to a page. It's set once for all tests, as texts would otherwise change their size at the start of
+// each.
 document.documentElement.style.fontSize = '62.5%'

@@ -1,11 +1,11 @@
 import { cdp } from 'vitest/browser'
 
-/** Taps the middle of an element as a finger does. Mouse events and focus follow, unless a handler cancels the touch. */
+/** Simulates a finger that taps the middle of an element. Mouse events and focus follow, unless a handler cancels the touch. */
 export const tap = (element: Element) => swipe(element, 0)
 
-/** Draws a finger across the element by `distance` pixels. "touchCancel" stands for the system ending the touch. */
+/** Simulates a finger that moves across an element by `distance` pixels. With "touchCancel", the operating system interrupts the touch. */
 export async function swipe(element: Element, distance: number, end: 'touchEnd' | 'touchCancel' = 'touchEnd') {
-  // The test page is in a frame, which is scaled down to fit into the browser's window.
+  // The page with the tested component is in a frame, which is scaled down to fit into the browser's window.
   const frame = window.frameElement?.getBoundingClientRect() ?? new DOMRect(0, 0, innerWidth)
   const scale = frame.width / innerWidth
   const { left, top, width, height } = element.getBoundingClientRect()

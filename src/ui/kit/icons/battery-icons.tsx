@@ -1,6 +1,6 @@
 import { Icon, type IconProps } from './icon'
 
-/** An upright battery. `share` is the filled part, two thirds by default. */
+/** An icon of an upright battery. `share` is the filled part, two thirds by default. */
 export const BatteryIcon = ({ share = 2 / 3, ...props }: IconProps & { share?: number }) => (
   <Icon {...props}>
     <path
@@ -11,7 +11,10 @@ export const BatteryIcon = ({ share = 2 / 3, ...props }: IconProps & { share?: n
   </Icon>
 )
 
-/** A device's battery. `percent` is a number from 0 to 1. Below 0.26 the icon is yellow, as that may not last for a long ride. */
+/**
+ * An icon that shows how full a device's battery is. `percent` is a number from 0 to 1. Below 0.26 the icon is yellow, as that may not last
+ * for a long ride.
+ */
 export const BatteryLevelIcon = ({ percent = 1, color = 'grey12', size = 20, ...props }: IconProps & { percent?: number }) => (
   <BatteryIcon
     share={percent < 0.49 ? 0.25 : percent < 0.74 ? 0.5 : percent < 0.99 ? 0.75 : 1}

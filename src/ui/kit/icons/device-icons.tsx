@@ -4,7 +4,7 @@ import { paletteColorForMode } from '../tokens'
 import { Icon, type IconProps } from './icon'
 import { CadenceIcon, HeartRateIcon, PowerIcon, SpeedCadenceIcon, SpeedIcon, TrainerIcon, WattloomIcon } from './icons'
 
-/** The signal strength of a device, as up to five bars. */
+/** An icon that shows the signal strength of a device by up to five bars. */
 export function SignalBarsIcon({ signal, ...props }: Omit<IconProps, 'color' | 'size'> & { signal: number }) {
   const { mode } = currentTheme()
   return (

@@ -15,11 +15,14 @@ export interface IconProps extends Omit<SVGProps<SVGSVGElement>, 'color' | 'chil
 }
 
 interface IconBaseProps extends IconProps {
-  /** Shapes of the icon. Those without a colour of their own take the icon's. */
+  /** SVG shapes that make up the icon. Shapes without a colour of their own take the icon's. */
   children: ReactNode | ((color: PaletteColor) => ReactNode)
 }
 
-/** An icon drawn on a grid of 48 by 48 units. `className` and `style` go to the element around it, and all other props to the drawing. */
+/**
+ * An icon drawn on a grid of 48 by 48 units. `className` and `style` go to the element around the drawing, and all other props to the
+ * drawing.
+ */
 export function Icon({ children, color, size, viewBox = '0 0 48 48', title, ariaLabel, className, style, ...props }: IconBaseProps) {
   const { mode } = currentTheme()
   const drawn = color ?? defaultTextColor(mode)
@@ -35,7 +38,7 @@ export function Icon({ children, color, size, viewBox = '0 0 48 48', title, aria
         fill={colorPalette[drawn]}
         {...attributes}
         {...accessibility(title, attributes)}
-        // A colour or size given as a prop must override the one that buttons set for icons inside them.
+        // The icon's own `color` and `size` must override those that buttons set for icons inside them.
         style={{ fill: color && colorPalette[color], width: size, height: props.height ?? size }}
       >
         {isNonEmptyText(title) && <title>{title}</title>}

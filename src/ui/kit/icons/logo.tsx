@@ -2,11 +2,11 @@ import { Icon, type IconProps } from './icon'
 
 export interface LogoProps extends Omit<IconProps, 'viewBox'> {
   variant: 'badge' | 'wordmark'
-  /** Width in pixels. Defaults to the width of the drawing. The height is that of the container. */
+  /** Width of the logo in pixels. Defaults to the width of the drawing. The height is that of the container. */
   size?: number
 }
 
-/** The product's logo: the sun over the fen, or its name. */
+/** The product's logo: the sun over the fen, or the product's name. */
 export function Logo({ variant, size, ...props }: LogoProps) {
   const drawing = drawings[variant]
   return (

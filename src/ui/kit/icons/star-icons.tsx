@@ -5,14 +5,14 @@ import { Icon, type IconProps } from './icon'
 const bigStar = 'M18 10Q20 28 38 30Q20 32 18 50Q16 32-2 30Q16 28 18 10Z'
 const smallStar = 'M38-1Q39 9 49 10Q39 11 38 21Q37 11 27 10Q37 9 38-1Z'
 
-/** Stars that mark what AI has worked out for the member. */
+/** An icon of stars, which marks what AI has worked out for the member. */
 export const AiIcon = (props: IconProps) => (
   <Icon viewBox="-2 -1 51 51" {...props}>
     <path d={bigStar + smallStar} />
   </Icon>
 )
 
-/** Two stars that pulse, one after the other. */
+/** An icon of two stars that pulse, one after the other. */
 export const OptimizeStarIcon = (props: IconProps) => (
   <Icon viewBox="-2 -2 52 52" color="grey9" {...props}>
     <Pulse id="optimizeStarBig" d={bigStar} />

@@ -2,8 +2,8 @@ import type { ReactNode } from 'react'
 import { Icon, type IconProps } from './icon'
 
 /**
- * Creates an icon from the SVG text of a Material symbol. `zoom` enlarges it, as symbols have a margin, and small icons need every pixel.
- * `behind` shows through the symbol's holes, unless the icon is nearly white itself.
+ * Creates an icon from the SVG text of a Material symbol. `zoom` enlarges the symbol, as its margin would waste the few pixels of a small
+ * icon. `behind` is drawn behind the symbol and shows through its holes, unless the icon is nearly white itself.
  */
 /* @__NO_SIDE_EFFECTS__ */
 export function symbolIcon(svg: string, zoom = 1, behind?: ReactNode) {

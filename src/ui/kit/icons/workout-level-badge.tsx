@@ -3,7 +3,7 @@ import { WorkoutRecommendation } from '../../../enums/progression'
 import { colorPalette, type PaletteColor } from '../tokens'
 import { Icon, type IconProps } from './icon'
 
-/** Shows how hard a workout is for the member, by colour and by shape. */
+/** An icon that shows by its colour and shape how hard a workout is for the member. */
 export const WorkoutLevelBadge = ({ level, size = 20, ...props }: IconProps & { level: WorkoutRecommendation }) => {
   const { color, mark } = badges[level]
   return (
@@ -16,7 +16,7 @@ export const WorkoutLevelBadge = ({ level, size = 20, ...props }: IconProps & { 
   )
 }
 
-/** Arrows above each other. More of them stand for a harder workout. */
+/** Draws arrows above each other. More of them stand for a harder workout. */
 const arrows = (count: number) => {
   const tops = Array.from({ length: count }, (_, at) => 25 + count * 4.5 - at * 9)
   return <path d={tops.map((y) => `M14 ${y}l10-8 10 8`).join('')} />

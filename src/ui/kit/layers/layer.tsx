@@ -17,17 +17,19 @@ import { createSharedContext } from '../theme/shared-context'
 import { claimPress, type LayerPlace, openLayer } from './open-layers'
 
 export interface LayerProps extends Omit<ComponentPropsWithRef<'div'>, keyof typeof ownEvents | 'onClickCapture'> {
-  /** False for a closed layer that stays in the page. */
+  /** False if the layer (a dialog, menu or the like) is closed, but stays in the page. */
   isOpen?: boolean
-  /** Identifies the layer's content. After a change, the second click of a double click doesn't reach the new content. */
+  /** Stands for what the layer shows. If the first click of a double click changes it, the second one doesn't reach the new content. */
   subject?: unknown
-  /** Keeps the keyboard focus in the layer, as in a dialog. If no control can take it, the element with `tabIndex={-1}` does. */
+  /**
+   * Keeps the keyboard focus in the layer, as dialogs do. If no control in it can have the focus, the element with `tabIndex={-1}` gets it.
+   */
   holdsFocus?: boolean
-  /** Focuses the element with `tabIndex={-1}` at first, not the first control. */
+  /** When the layer opens, its element with `tabIndex={-1}` gets the focus, not its first control. */
   focusesItself?: boolean
-  /** Called by Escape, unless another layer lies above this one. */
+  /** Called when the member presses Escape, unless another layer lies above this one. */
   close?: () => void
-  /** The element that the layer is added to. Defaults to the end of the page. */
+  /** The element of the page that the layer is added to. Defaults to the end of the page. */
   host?: Element
 }
 
@@ -41,7 +43,8 @@ export function Layer({ isOpen = true, subject, holdsFocus = false, focusesItsel
   const element = useRef<HTMLDivElement>(null)
   useImperativeHandle(ref, () => element.current as HTMLDivElement, [])
   const onEscape = useEffectEvent(() => close)
-  // Read while rendering, as the layer's content may have taken the focus afterwards.
+  // The element that had the focus before the layer opened. It's read while rendering, as the layer's content may take the focus
+  // afterwards.
   const focusBefore = document.activeElement
   useLayoutEffect(() => {
     if (!isOpen || !element.current) return
@@ -59,23 +62,25 @@ export function Layer({ isOpen = true, subject, holdsFocus = false, focusesItsel
 }
 
 /**
- * The area of the page to which a menu or tooltip is added, so that screen readers find it near its opener. While a side panel is open,
- * they ignore everything beside it.
+ * The part of the page to which a menu or tooltip is added, so that screen readers find it near the control that opened it. While a side
+ * panel is open, they ignore everything beside the panel.
  */
 export const landmarkOf = (opener: Element | null) => opener?.closest('main, [data-side-panel]') ?? undefined
 
-/** The first of several quick clicks, and the areas that it was made in. */
+/** Time of the first of several quick clicks, and the areas of the page in which it was made. */
 let firstClick = { time: 0, places: new Set<object>() }
 
 /**
- * Ignores the second click of a double click in an area that the first click has opened or uncovered. New `subjects` stand for new content.
+ * Ignores the second click of a double click in an area of the page that the first click has opened or uncovered. A change of `subjects`
+ * means that the area has new content.
  */
 export function useOwnClicks(...subjects: unknown[]) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the caller passes the dependencies.
   const place = useMemo(() => ({}), subjects)
   return (event: MouseEvent) => {
     const target = event.target as Element
-    // React also reports clicks in layers that were opened from here. Some of them are inside this element.
+    // React also reports clicks in dialogs, menus and other layers that were opened from this element. Those don't count, even if the layer
+    // is inside the element.
     const layer = target.closest('[data-layer]')
     if (!event.currentTarget.contains(target) || (layer && !layer.contains(event.currentTarget))) return
     if (event.detail > 1) {
@@ -102,7 +107,9 @@ const Box = kitElement('div')({ position: 'relative' })
 type AnyKeyboardEvent = KeyboardEvent | ReactKeyboardEvent
 
 interface EscapeClaim {
-  /** Reports that a key press has already closed something, so that no layer closes as well. `preventDefault` does the same. */
+  /**
+   * Reports that a press of Escape has already closed something, so that no dialog or menu closes as well. `preventDefault` does the same.
+   */
   claimEscape: (event: AnyKeyboardEvent) => void
 }
 

@@ -12,7 +12,7 @@ import { Tooltip } from '../tooltip'
 
 const sports = ['Ride', 'Run', 'Swim'].map((label) => ({ label, value: label }))
 
-/** A dialog with a menu, lists and a tooltip, for trying the keyboard and touch. */
+/** A dialog with a menu, lists and a tooltip, to try them out by keyboard and touch. */
 export const InADialog = () => {
   const [isShown, setShown] = useState(true)
   const [day, setDay] = useState<DateTime>()

@@ -40,7 +40,7 @@ test('Each Escape closes one layer of a dialog over a side panel, and the focus 
   ))
   page.getByText('Open').element().focus()
   await userEvent.keyboard('{Enter}')
-  // The second click is beside the dialog, but doesn't close it.
+  // The first click opens a dialog. The second click of the double click is beside the dialog, but doesn't close it.
   await userEvent.dblClick(page.getByText('Schedule'))
   const shown = () => ({
     tooltip: page.getByRole('tooltip').elements().length,

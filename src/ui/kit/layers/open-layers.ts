@@ -4,20 +4,20 @@ import { openPopupTrigger } from './open-popup'
 
 export interface OpenLayer {
   element: HTMLElement
-  /** Position of the layer in React's tree. */
+  /** Identifies this layer, and tells which dialog, menu or other layer it was opened from. */
   place: LayerPlace
-  /** Keeps the focus in the layer, as dialogs do. Components inside it handle Escape before the layer does. */
+  /** Keeps the keyboard focus in the layer, as dialogs do. Components inside such a layer handle the Escape key before the layer does. */
   holdsFocus: boolean
-  /** Focuses the layer itself at first, not one of its controls. */
+  /** When the layer opens, the layer itself gets the focus, not one of its controls. */
   focusesItself: boolean
   /**
-   * Returns what Escape does now. If that's undefined, a layer with `holdsFocus` stays open, and any other passes the key on to the layer
-   * below.
+   * Returns the function that Escape calls now, usually to close the layer. Without one, a layer with `holdsFocus` stays open, and any
+   * other passes the key on to the layer below.
    */
   onEscape: () => (() => void) | undefined
 }
 
-/** Position of a layer in React's tree. `parent` is the layer that it was opened from. */
+/** Place of a layer (a dialog, menu or the like) among the others: `parent` is the layer that it was opened from. */
 export interface LayerPlace {
   parent?: LayerPlace
 }
@@ -29,8 +29,8 @@ export interface LayerPlace {
 const layers: OpenLayer[] = []
 
 /**
- * Observable flag for whether a layer holds the focus. Frames with pages of other sites need it, as they don't receive this page's key
- * events.
+ * Tells whether a dialog or another layer keeps the keyboard focus. Frames with pages of other sites need to know, as they don't receive
+ * this page's key events.
  */
 class Coverage {
   isCovered = false
@@ -46,12 +46,14 @@ class Coverage {
 
 export const coverage = new Coverage()
 
-/** The `z-index` of the lowest layer, above everything in the page. */
+/** The `z-index` of the lowest dialog, menu or other layer, which is above everything in the page. */
 const lowestHeight = 9999
 
 let stopListening = () => {}
 
-/** Adds a layer that has just appeared. The returned function removes it and gives the focus back to `opener`. */
+/**
+ * Registers a dialog, menu or other layer that has just appeared. The returned function removes it and gives the focus back to `opener`.
+ */
 export function openLayer(layer: OpenLayer, opener: Element | null): () => void {
   if (layers.length === 0) stopListening = listen()
   enter(layer)
@@ -62,9 +64,9 @@ export function openLayer(layer: OpenLayer, opener: Element | null): () => void 
     layers.splice(layers.indexOf(layer), 1)
     coverage.update()
     if (layers.length === 0) stopListening()
-    // The focus is already moving elsewhere, for example when leaving a field closes its list.
+    // If the focus has already left the closed layer, it isn't moved, for example when leaving a field closes its list.
     if (!layer.holdsFocus && !layer.element.contains(document.activeElement)) return
-    // React is about to return the focus to the element that had it before this change, if that is still there.
+    // Waits for React, which is about to return the focus to the element that had it before this change, if that is still there.
     queueMicrotask(() => {
       const focused = document.activeElement
       if (focused && focused !== document.body && !layer.element.contains(focused)) return
@@ -75,10 +77,10 @@ export function openLayer(layer: OpenLayer, opener: Element | null): () => void 
 }
 
 function enter(layer: OpenLayer) {
-  // Layers inside the new one may have been added just before it. They are moved above it.
+  // Menus and other layers inside the new layer may have been added just before it. They are moved above it.
   const inner = layers.filter(({ place }) => isWithin(place, layer.place))
   for (const one of inner) layers.splice(layers.indexOf(one), 1)
-  // A tooltip or menu belongs to the layer that it was opened from, so a dialog above that layer covers both.
+  // A tooltip or menu belongs to the layer that it was opened from. A dialog above that layer covers both.
   const parent = layers.findIndex(({ place }) => place === layer.place.parent)
   const cover = layer.holdsFocus ? -1 : layers.findIndex(({ holdsFocus }, index) => holdsFocus && index > parent)
   layers.splice(cover < 0 ? layers.length : cover, 0, layer)
@@ -90,23 +92,26 @@ const isWithin = ({ parent }: LayerPlace, place: LayerPlace): boolean =>
 
 // ---- Escape
 
-/** Key presses that have already closed something. Entries disappear with their events. */
+/** Key presses that have already closed something, and so must not close anything else. Each is forgotten when its event is over. */
 const claimed = new WeakSet<Event>()
 export const claimPress = (press: Event) => void claimed.add(press)
 
 const isUsed = (press: Event) => press.defaultPrevented || claimed.has(press)
 
 /**
- * True for Escape, unless it cancels a word in an input method for Chinese, Japanese or Korean. Repeats of a held key don't count, as they
- * would close several layers.
+ * True if the key is Escape, unless it cancels a word in an input method for Chinese, Japanese or Korean. Repeats of a held key don't
+ * count, as they would close several dialogs or menus.
  */
 const isEscapePress = ({ key, isComposing, keyCode, repeat }: KeyboardEvent) =>
   key === 'Escape' && !isComposing && keyCode !== 229 && !repeat
 
-/** The layer that Escape closes, unless something inside it used the key. */
+/** The dialog or other layer that the current press of Escape closes, unless something inside the layer uses the key. */
 let asked: { press: Event; layer: OpenLayer; popupTrigger?: Element } | undefined
 
-/** Runs before all other handlers, which may open or close layers because of the same key press. */
+/**
+ * Finds the dialog or other layer that a press of Escape is meant for. Runs before all other handlers, as they may open or close layers
+ * because of the same key press.
+ */
 function askUppermost(press: KeyboardEvent) {
   asked = undefined
   if (!isEscapePress(press) || isUsed(press)) return
@@ -122,7 +127,8 @@ function closeAsked(press: KeyboardEvent) {
   const isUppermost = () => layer === holder()
   if (!isUppermost()) return
   if (!popupTrigger || !layer.element.contains(popupTrigger)) return answer(press, layer)
-  // A list from another library handles the key first, without reporting it. If it's still open afterwards, the key was for the layer.
+  // An open list from another library handles Escape first, without reporting it. If the list is still open afterwards, the key was meant
+  // for the dialog around it.
   setTimeout(() => {
     const isStillOpen = popupTrigger.isConnected && popupTrigger.getAttribute('aria-expanded') === 'true'
     if (isStillOpen && isUppermost()) layer.onEscape()?.()
@@ -143,13 +149,19 @@ const focus = (element: Element) => element instanceof HTMLElement && element.fo
 
 const holder = () => layers.findLast(({ holdsFocus }) => holdsFocus)
 
-/** True if the element may have the focus: it's in the uppermost layer with `holdsFocus`, or in a layer above that. */
+/**
+ * True if the element may have the keyboard focus: it's in the uppermost layer with `holdsFocus`, such as a dialog, or in a layer above
+ * that.
+ */
 function isHeld(element: Element | null) {
   const lowest = holder()
   return !lowest || layers.slice(layers.indexOf(lowest)).some((layer) => layer.element.contains(element))
 }
 
-/** Focuses the layer's first control, but only if it's in view. Long dialogs open at their top, and the member must see what Enter does. */
+/**
+ * Focuses the first control of a dialog or other layer, but only if it's in view. Long dialogs open at their top, and the member must see
+ * what Enter does.
+ */
 function focusIn({ element, focusesItself }: OpenLayer) {
   const first = focusesItself ? undefined : tabbable(element)[0]
   focus(first && isInView(first) ? first : (element.querySelector('[tabindex="-1"]') ?? element))
@@ -162,7 +174,10 @@ function isInView(element: Element) {
   return true
 }
 
-/** Tab goes from a layer's last control to the first, and Shift+Tab back. Notices inside a dialog belong to the dialog's controls. */
+/**
+ * Keeps the Tab key within a dialog or other layer: it goes from the last control to the first, and Shift+Tab back. Notices inside a dialog
+ * belong to the dialog's controls.
+ */
 function goRound(press: KeyboardEvent) {
   if (press.key !== 'Tab' || press.defaultPrevented) return
   const focused = document.activeElement
@@ -177,18 +192,21 @@ function goRound(press: KeyboardEvent) {
   stops.at(press.shiftKey ? -1 : 0)?.focus()
 }
 
-/** Brings the focus back if a browser's shortcut or a script has moved it out of the layer. */
+/** Brings the focus back into the open dialog if a browser's shortcut or a script has moved it out. */
 function holdFocus({ target }: FocusEvent) {
   const layer = holder()
   if (layer && !isHeld(target as Element)) focusIn(layer)
 }
 
-/** Restores the focus if the focused element is gone or the member has clicked beside all controls. `last` had the focus before. */
+/**
+ * Brings the focus back into the open dialog if the focused element is gone or the member has clicked beside all controls. `last` is the
+ * element that had the focus before.
+ */
 function recoverFocus(last?: EventTarget | null) {
   const focused = document.activeElement
   const layer = holder()
   if (!layer || isHeld(focused)) return
-  // A page in a frame may take the focus at any time, without an event.
+  // A page in a frame may take the focus at any time, without an event. The element that had the focus gets it back.
   if (focused instanceof HTMLIFrameElement && last instanceof Element && isHeld(last)) focus(last)
   else focusIn({ ...layer, focusesItself: true })
 }

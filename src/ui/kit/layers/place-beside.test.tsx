@@ -5,7 +5,7 @@ import { renderScene } from '../gallery/render-scene'
 import { OfAButton } from '../menu.scenes'
 
 const { innerWidth: usualWidth, innerHeight: usualHeight } = window
-// The smallest size of the main window.
+// The smallest size of the application's main window.
 beforeEach(() => page.viewport(960, 640))
 afterEach(() => page.viewport(usualWidth, usualHeight))
 

@@ -11,24 +11,24 @@ import { colorPalette, fontFamily, paletteColorForMode } from '../tokens'
 import { formatLevel } from './level-texts'
 
 export const chartHeight = 273
-/** Width in pixels of the area for names and levels, left of the bars. */
+/** Width in pixels of the chart's area for zone names and levels, left of the bars. */
 const textWidth = 172
 const tickColor = colorPalette.grey9
 
 export interface LevelRow {
   progressionId: ProgressionId
   name: string
-  /** The level, written as a number beside the name. */
+  /** The level in this training zone, written as a number beside the zone's name. */
   level: number
-  /** Dims the row, so that others stand out. */
+  /** Makes this row of the chart paler, so that others stand out. */
   isDimmed?: boolean
 }
 
-/** The part of the chart for one training zone. Its origin is level 0, at the upper edge of the bar. */
+/** The chart's row for one training zone. Positions in it count from level 0 and the upper edge of the bar. */
 export interface Band {
   x: (level: number) => number
   barHeight: number
-  /** Height of the bar and the space below it. */
+  /** Height of a row of the chart: the bar and the space below it. */
   height: number
 }
 
@@ -36,16 +36,16 @@ interface LevelChartProps<Row extends LevelRow> {
   rows: readonly Row[]
   /** The highest level that must fit into the chart. */
   highest: number
-  /** Free space on the right, in pixels. */
+  /** Free space at the right edge of the chart, in pixels. */
   marginRight: number
   nameSize: number
-  /** Position of the levels' numbers, in pixels from the left. */
+  /** Where the numbers of the levels stand, in pixels from the chart's left edge. */
   levelsAt: number
   /** Draws the bar of a row. */
   children: (row: Row, band: Band) => ReactNode
 }
 
-/** A chart of levels by training zone, with names, numbers, scale and grid. `children` draws the bars. */
+/** A chart with a row for each training zone. It draws the zones' names, levels, scale and grid, and `children` draws the bars. */
 export function LevelChart<Row extends LevelRow>({ rows, highest, marginRight, nameSize, levelsAt, children }: LevelChartProps<Row>) {
   const [area, setArea] = useState<HTMLElement | null>(null)
   const { width } = useElementRect(area)
@@ -102,7 +102,7 @@ export function LevelChart<Row extends LevelRow>({ rows, highest, marginRight, n
   )
 }
 
-/** Narrows the letters of long names, so that they don't overlap the level. */
+/** Squeezes the letters of a long zone name, so that it doesn't overlap the level beside it. */
 const fitInto = (width: number) => (name: SVGTextElement | null) => {
   name?.removeAttribute('textLength')
   if (name && name.getComputedTextLength() > width) name.setAttribute('textLength', `${width}`)
@@ -117,7 +117,7 @@ export const Dimmable = kitElement('g')<{ isDimmed?: boolean }>(({ isDimmed }) =
 
 const grow = keyframes({ from: { width: 'var(--first-width)' } })
 
-/** A bar that grows or shrinks from one width to another when it appears. */
+/** A bar in a chart of levels. When it appears, it grows or shrinks from the width `from` to the width `to`. */
 export const LevelBar = ({ from = 0, to, ...props }: SVGProps<SVGRectElement> & { from?: number; to: number }) => (
   <GrowingBar width={to} style={{ '--first-width': `${from}px` } as CSSProperties} {...props} />
 )
@@ -126,14 +126,14 @@ const GrowingBar = kitElement('rect')({ animation: `${grow} 900ms ease-in-out` }
 
 interface LevelLineProps extends Pick<Band, 'height' | 'barHeight'> {
   at: number
-  /** Where the line starts to move when it appears. */
+  /** Where the line is when it appears. From there it moves to its place. */
   from?: number
   color: string
 }
 
 const move = keyframes({ from: { translate: 'var(--first-place)' } })
 
-/** A line that marks a level. It reaches as far above the bar as below it. */
+/** A vertical line that marks a level in a chart. It reaches as far above the zone's bar as below it. */
 export const LevelLine = ({ at, from = at, color, height, barHeight }: LevelLineProps) => (
   <MovingLine
     x={at - 1}

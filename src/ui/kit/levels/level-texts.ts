@@ -13,6 +13,6 @@ export function formatLevelChange(value: number, locale: string = Locale.English
   return sign + Math.abs(change).toLocaleString(locale, { maximumFractionDigits: 1 })
 }
 
-/** Green if the rounded level rises, otherwise grey. The shade is readable in the given theme. */
+/** Text colour for the change of a level: green if the rounded level rises, otherwise grey. The shade is readable in the given theme. */
 export const levelChangeColor = (value: number, mode?: ThemeMode): PaletteColor =>
   pickForMode(roundLevel(value) > 0 ? ({ light: 'green1', dark: 'green3' } as const) : ({ light: 'grey4', dark: 'grey12' } as const), mode)

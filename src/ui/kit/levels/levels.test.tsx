@@ -19,7 +19,7 @@ const datum = (progressionId: ProgressionId, initialLevel: number, currentLevel:
   ...more,
 })
 
-/** Renders the chart with a width at which a level is ten pixels long. */
+/** Renders the chart at a width at which each level is ten pixels long. */
 const show = async (data: ProgressionChartDatum[], props: Partial<ProgressionsChartProps> = {}) => {
   const at = (shown: ProgressionChartDatum[]) => (
     <div style={{ width: 172 + 100 + (props.showDelta ? 42 : 8) }}>
@@ -27,7 +27,7 @@ const show = async (data: ProgressionChartDatum[], props: Partial<ProgressionsCh
     </div>
   )
   const screen = await renderScene(() => at(data))
-  // The chart measures the available room before it draws.
+  // The chart measures the available room before it draws, so the test waits for the drawing.
   const drawn = () => expect.poll(() => screen.container.querySelector('svg')).not.toBeNull()
   await drawn()
   const zone = (id: ProgressionId) => screen.container.querySelector(`[data-progression-id="${id}"]`)!
@@ -38,7 +38,7 @@ const show = async (data: ProgressionChartDatum[], props: Partial<ProgressionsCh
       await drawn()
     },
     texts: (id: ProgressionId) => [...zone(id).querySelectorAll('text')].map((text) => text.lastChild?.textContent),
-    /** Start and end of each rectangle in pixels. */
+    /** Left and right end, in pixels, of each bar in the chart's row for a training zone. */
     spans: (id: ProgressionId) =>
       [...zone(id).querySelectorAll('rect')].map(({ x, width }) => [x, width].map(({ baseVal }) => Math.round(baseVal.value))),
     zone,

@@ -3,7 +3,7 @@ import { type ReactNode, useMemo } from 'react'
 import { Layer } from '../layers/layer'
 
 interface PointPopperProps {
-  /** Position in the window. Defaults to the upper left corner. */
+  /** The point of the window at which the content is shown. Defaults to the upper left corner. */
   position?: { x: number; y: number }
   options?: UseFloatingOptions
   children?: ReactNode

@@ -11,11 +11,11 @@ interface ProgressionDetailsProps {
   zoneName: ReactNode
   fromLevel?: number | null
   toLevel?: number | null
-  /** Change of the level, shown in brackets. */
+  /** By how much the level has changed, shown in brackets after it. */
   delta?: number | null
 }
 
-/** The change of a level in one line: "Threshold 4.5 → 5.2 (+0.7)". */
+/** The change of a level in one line of text: "Threshold 4.5 → 5.2 (+0.7)". */
 export const ProgressionDetails = withOptionalThemeProvider(function ProgressionDetails(props: ProgressionDetailsProps) {
   const { zoneName, fromLevel, toLevel, delta } = props
   const { mode, locale } = currentTheme()

@@ -24,7 +24,7 @@ export interface ProgressionsChartLegendProps {
   keyGap?: number
 }
 
-/** The legend of a chart of levels. */
+/** The legend of a chart with the member's level in each training zone. */
 export const ProgressionsChartLegend = observer(({ keyGap = 40, ...props }: ProgressionsChartLegendProps) => (
   <Keys style={{ gap: keyGap }}>
     {props.showCurrent && (

@@ -12,30 +12,30 @@ import { useZoneTooltip, ZoneTooltip } from './zone-tooltip'
 
 export interface ProgressionChartDatum {
   progressionId: ProgressionId
-  /** The level before the workout, or 0 for none. */
+  /** The member's level in this training zone before the workout, or 0 for none. */
   initialLevel: number
   currentLevel: number
-  /** The level that the member may reach, or 0 for none. */
+  /** The level that the member may reach in this training zone, or 0 for none. */
   projectedLevel: number
   workoutTarget?: number
-  /** Highlights this zone and dims the others. */
+  /** Highlights this training zone in the chart and dims the others. */
   highlighted: boolean
   tooltip?: {
-    /** The change to show, if it isn't the difference between the levels. */
+    /** The change of the level that the tooltip shows, if it isn't the difference between the old and the new level. */
     delta?: number
     description?: ReactNode
   }
 }
 
 interface Layers {
-  /** Shows the levels that the member may reach. */
+  /** Also shows the levels that the member may reach. */
   hasProjectedLevels?: boolean
-  /** Shows by how much each level has changed. */
+  /** Also shows the earlier levels, and so by how much each level has changed. */
   hasInitialLevels?: boolean
-  /** Shows the change of a level as a number. */
+  /** Writes the change of each level as a number beside its bar. */
   showDelta?: boolean
   showCurrentLevelLines?: boolean
-  /** Marks the workout's targets in place of the current levels. Also shows which levels fell. */
+  /** Marks the levels that the workout asks for, in place of the member's current ones. Also shows which levels fell. */
   showWorkoutTarget?: boolean
 }
 

@@ -29,10 +29,10 @@ export function WorkoutProgressionsChart({ data, showWorkoutTarget = false }: Wo
   )
 }
 
-/** The common layout of charts with a workout's levels. */
+/** Settings that all charts with a workout's level in each training zone share, such as margins. */
 export function workoutLevelsLayout(data: readonly ZoneLevelRow[]) {
   const highest = Math.max(0, ...data.flatMap(({ beforeWorkoutLevel, workoutLevel }) => [beforeWorkoutLevel, workoutLevel]))
-  // Leaves room for the change of a level that ends near the right edge.
+  // If a bar ends near the chart's right edge, the chart needs room beside it for the number that shows how the level changed.
   const isWide = data.some(({ workoutLevel, beforeWorkoutLevel, delta }) => (workoutLevel >= 8 || beforeWorkoutLevel > 9) && delta > 0)
   return { highest: highest + 1, marginRight: isWide ? 38 : 8, nameSize: 16, levelsAt: 112 }
 }

@@ -6,7 +6,10 @@ import { Heading } from '../text'
 import { paletteColorForMode } from '../tokens'
 import { PointPopper } from './point-popper'
 
-/** The state of a chart's tooltip. A mouse opens it by pointing at a zone's bar, and a finger by tapping the bar. */
+/**
+ * Tells for which training zone a chart of levels shows a tooltip. A mouse opens it by pointing at the zone's bar, and a finger by tapping
+ * the bar.
+ */
 export function useZoneTooltip() {
   const [open, setOpen] = useState<{ zone: ProgressionId; x: number; y: number }>()
   const isOpen = open !== undefined
@@ -15,7 +18,7 @@ export function useZoneTooltip() {
     const close = () => setOpen(undefined)
     const listening = new AbortController()
     document.addEventListener('scroll', close, { capture: true, signal: listening.signal })
-    // Taps on a bar don't propagate to here, so the tooltip closes by taps elsewhere.
+    // Closes the chart's tooltip when the member taps elsewhere. Taps on a bar of the chart don't reach this listener.
     document.addEventListener('click', close, listening)
     return () => listening.abort()
   }, [isOpen])
@@ -46,7 +49,7 @@ interface ZoneTooltipProps {
   children: ReactNode
 }
 
-/** A tooltip beside the pointer that explains a zone's bar. It stays inside the window. */
+/** A tooltip beside the pointer that explains a training zone's bar in a chart. It stays inside the window. */
 export const ZoneTooltip = ({ position, zoneName, placement, children }: ZoneTooltipProps) => (
   <PointPopper
     position={position}

@@ -3,7 +3,7 @@ import { useEffect } from 'react'
 let locks = 0
 let overflow = ''
 
-/** Keeps the page under a dialog from scrolling. When the last of several dialogs closes, the page gets its own setting back. */
+/** Keeps the page under a dialog from scrolling. When the last of several dialogs closes, the page can scroll as before. */
 export function useBodyScrollLock() {
   useEffect(() => {
     const { style } = document.body

@@ -42,9 +42,9 @@ const Corner = kitElement(UnstyledButton)(({ theme: { mode } }) => ({
   padding: '0 6px',
   borderRadius: 16,
   background: 'transparent',
-  // A half-transparent background, as a picture behind the button may have any colour.
+  // The close button has a half-transparent background, as the picture behind it may have any colour.
   '*:has(> img) ~ &': { background: `${colorPalette[defaultSurfaceColor(mode)]}b3` },
-  // Extends the touch area by 8 px, for wet fingers.
+  // Extends the area in which the close button reacts to touch by 8 px, as wet fingers miss easily.
   '&::after': { content: '""', position: 'absolute', inset: -8 },
   '&:focus-visible': insideRing(mode),
 }))

@@ -9,14 +9,14 @@ import { CloseButton } from './close-button'
 interface FullScreenOverlayProps {
   /** Accessible name of the dialog. */
   name: string
-  /** Called by Escape and by the close button, which is shown only if this is set. */
+  /** Called when the member presses Escape or the close button. Without it, there's no close button. */
   onClose?: () => void
-  /** Shows "Close" beside the icon of the close button. */
+  /** Shows the word "Close" beside the icon of the close button. */
   closeText?: boolean
   children?: ReactNode
 }
 
-/** A dialog that covers the whole window, which shows through, dark and blurred. */
+/** A dialog that covers the whole window. What is behind the dialog shows through, dark and blurred. */
 export const FullScreenOverlay = ({ name, onClose, closeText = true, children }: FullScreenOverlayProps) => (
   <SurfaceTheme mode={ThemeMode.Dark}>
     <WholeWindow holdsFocus close={onClose}>

@@ -10,14 +10,14 @@ import { useBreakpoints } from '../theme/breakpoint-flags'
 import { colorPalette, defaultSurfaceColor, fontFamily, paletteColorForMode, ResponsiveStyles } from '../tokens'
 import { footerClass, type ModalVariant, useModalContext, useModalTitleId } from './modal-context'
 
-/** The title of a dialog, and its accessible name. */
+/** The title of a dialog. Screen readers call the dialog by it. */
 export const ModalTitle = ({ id, ...props }: HeadingProps) => (
   <Heading level={4} tag="h1" {...props} id={useModalTitleId() ?? id} data-mosswhorl-modal-title="" />
 )
 
 export const ModalText = (props: ParagraphProps) => <Paragraph level="large" {...props} />
 
-/** A row of buttons. Dialogs that fill the window keep it at the window's lower edge on phones. */
+/** A dialog's row of buttons. On phones, dialogs that fill the window keep it at the window's lower edge. */
 export const ModalFooter = ({ className, ...props }: ComponentPropsWithRef<'div'>) => (
   <FooterRow {...props} variant={useModalContext().variant} className={joinClassNames(footerClass, className)} />
 )
@@ -26,7 +26,7 @@ export const ModalButton = (props: ButtonProps) => (
   <Button level={useBreakpoints().isMobile ? 'medium' : 'large'} fullWidthMobile {...props} />
 )
 
-/** A button for a minor action, drawn as text. */
+/** A dialog's button for a minor action, drawn as text. */
 export const ModalTertiaryButton = kitElement(UnstyledButton)(focusVisibleRing, ({ theme }) => ({
   padding: 8,
   background: 'transparent',
@@ -39,7 +39,7 @@ export const ModalTertiaryButton = kitElement(UnstyledButton)(focusVisibleRing, 
 
 export interface ModalButtonConfig {
   content: ReactNode
-  /** Called on a click. Must also close the dialog if it should close. */
+  /** Called when the button is clicked. The dialog stays open unless this function closes it. */
   onClick: () => void
   /** Focuses this button when the dialog opens, so that Enter presses it. By default, the first button has the focus. */
   autoFocus?: boolean
@@ -59,7 +59,7 @@ export interface BasicModalLayoutProps {
 }
 
 export interface BasicModalContentProps extends BasicModalLayoutProps {
-  /** A picture at the top. Dialogs that fill the window don't show it. */
+  /** A picture at the top of the dialog. Dialogs that fill the window don't show it. */
   image?: Pick<ComponentPropsWithRef<'img'>, 'src' | 'srcSet' | 'alt'> & { width?: number; height?: number }
 }
 

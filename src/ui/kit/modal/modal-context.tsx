@@ -4,21 +4,24 @@ import type { PaletteColor } from '../tokens'
 /** Size of a dialog. "fullscreen-mobile" fills the window on phones only. */
 export type ModalVariant = 'basic' | 'fullscreen' | 'fullscreen-mobile'
 
-/** Settings of a dialog, for the components in it. */
+/** Settings of a dialog, for the components inside it. */
 export interface ModalContextValue {
   hide?: () => void
   variant: ModalVariant
   isLoading: boolean
   isStatic: boolean
-  /** Height in pixels of the footer that dialogs pin to the window's lower edge when they fill it. 0 until it has been measured. */
+  /**
+   * Height in pixels of the dialog's footer, which stays at the window's lower edge if the dialog fills the window. 0 until it has been
+   * measured.
+   */
   footerHeight: number
   backgroundBlur: boolean
   backgroundColor?: PaletteColor | (string & {})
-  /** The id for the dialog's title, which names the dialog. */
+  /** The id that the dialog's title gets, so that screen readers call the dialog by it. */
   titleId?: string
 }
 
-/** The class by which a dialog finds its footer, to measure it. */
+/** CSS class of a dialog's footer. By it, the dialog finds the footer to measure its height. */
 export const footerClass = 'mosswhorl-modal-footer'
 
 const ModalContext = createContext<ModalContextValue | null>(null)
@@ -39,5 +42,5 @@ export function useModalContext(): ModalContextValue {
   return modal
 }
 
-/** The id for a dialog's title. Undefined outside of dialogs. */
+/** The id that the title of the surrounding dialog must have. Undefined outside of dialogs. */
 export const useModalTitleId = () => use(ModalContext)?.titleId

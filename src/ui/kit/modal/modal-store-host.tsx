@@ -3,13 +3,13 @@ import { Modal } from './modal'
 import { BasicModalContent } from './modal-content'
 import { type ModalStore, modalStore } from './modal-store'
 
-/** Renders the window's dialog. Each window has one host, after all other content. */
+/** Renders the dialog that is open in the window. Each window has one such component, after all other content. */
 export const ModalStoreHost = observer(function ModalStoreHost({ store = modalStore }: { store?: ModalStore }) {
   const { config, isShown } = store
   if (!config) return null
   const { component: Body, componentProps, basicModalProps, onDismiss, ...modal } = config
   const hide = () => {
-    // Another dialog may have replaced this one meanwhile.
+    // If another dialog has replaced this one meanwhile, the other one stays open.
     if (store.config === config) (onDismiss ?? store.closeModal)()
   }
   return (

@@ -84,7 +84,7 @@ test('Enter presses the button that has the focus when a dialog opens', async ()
   })
 })
 
-/** A popup that is open from the start. */
+/** A popup inside the tested dialog, open from the start. */
 const Popup = ({ closes, claims }: { closes?: boolean; claims?: boolean }) => {
   const [isOpen, setOpen] = useState(true)
   const claimEscape = useClaimEscape()

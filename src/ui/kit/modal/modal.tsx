@@ -12,16 +12,16 @@ import { footerClass, type ModalContextValue, ModalProvider, type ModalVariant, 
 
 export interface ModalProps extends Partial<Omit<ModalContextValue, 'footerHeight' | 'titleId'>> {
   isShown?: boolean
-  /** Called when the dialog should close. It never closes by itself. */
+  /** Called when the member wants to close the dialog. The dialog never closes by itself. */
   hide?: () => void
   variant?: ModalVariant
-  /** Covers the content with a spinner and blocks its clicks and keys. */
+  /** Covers the dialog's content with a spinner and blocks its clicks and keys. */
   isLoading?: boolean
-  /** Lets only the close button close the dialog, not Escape or the backdrop. */
+  /** Lets only the close button close the dialog, not Escape or a click beside the dialog. */
   isStatic?: boolean
   showCloseIcon?: boolean
   showCloseText?: boolean
-  /** Lets the window show through, blurred, in a dialog that fills it. */
+  /** If the dialog fills the window, the window's content shows through it, blurred. */
   backgroundBlur?: boolean
   /** Accessible name of a dialog without a `ModalTitle`. */
   ariaLabel?: string
@@ -52,7 +52,7 @@ function ShownModal({ hide, isLoading = false, isStatic = false, showCloseIcon =
     >
       <ModalWrapper ref={root} holdsFocus close={isStatic ? undefined : hide} data-testid={testId} data-mosswhorl-modal="">
         {isBlurred ? <BlurredBackdrop /> : <Backdrop onClick={() => isStatic || hide?.()} />}
-        {/* Browsers use the label if no title has the id. */}
+        {/* Browsers use `ariaLabel` as the dialog's name if it has no title with this id. */}
         <Wrapper role="dialog" aria-modal tabIndex={-1} aria-labelledby={titleId} aria-label={ariaLabel}>
           <ModalContainer onClickCapture={isLoading ? ignore : undefined}>
             {children}
@@ -69,13 +69,13 @@ function ShownModal({ hide, isLoading = false, isStatic = false, showCloseIcon =
   )
 }
 
-/** Blocks clicks while the content is covered. Enter would still press its buttons. */
+/** Blocks clicks in a dialog whose content is covered by a spinner. Without this, the Enter key would still press the buttons. */
 function ignore(event: MouseEvent) {
   event.preventDefault()
   event.stopPropagation()
 }
 
-/** Height of a dialog's footer. It's measured once, when it has its final size. */
+/** Height of a dialog's footer in pixels. It's measured once, when the footer has its final size. */
 function useFooterHeight(root: { current: HTMLElement | null }) {
   const [height, setHeight] = useState(0)
   useEffect(() => {
@@ -86,7 +86,7 @@ function useFooterHeight(root: { current: HTMLElement | null }) {
   return height
 }
 
-/** The box around a dialog's content, styled by the dialog's settings. */
+/** The visible box of a dialog. Its style depends on the dialog's settings. */
 export function ModalContainer(props: ComponentPropsWithRef<'div'>) {
   const { variant, footerHeight, backgroundBlur, backgroundColor } = useModalContext()
   const style = { '--modal-footer-padding': `${footerHeight}px` } as CSSProperties
@@ -105,11 +105,11 @@ const Backdrop = kitElement('div')({
 })
 const BlurredBackdrop = kitElement(Backdrop)({ background: 'transparent', backdropFilter: 'blur(32px)' })
 
-/** Centres the dialog, and lets clicks beside it through to the backdrop. */
+/** Centres the dialog in the window. Clicks beside the dialog pass through to the backdrop, which closes it. */
 const Wrapper = kitElement('div')({
   position: 'absolute',
   inset: 0,
-  // Not a flex box, in which Chromium gives dialogs that are only too tall a horizontal scroll bar as well.
+  // Not a flex box, in which Chromium gives a dialog that is too tall for the window a horizontal scroll bar as well.
   display: 'grid',
   placeItems: 'center',
   outline: 'none',

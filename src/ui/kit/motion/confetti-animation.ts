@@ -1,6 +1,6 @@
 import { colorPalette } from '../tokens'
 
-/** Length of the animation in frames, at 30 frames a second. */
+/** Length of the confetti animation in frames, at 30 frames a second. */
 const length = 90
 const size = 1200
 const centre = [size / 2, size / 2, 0]
@@ -9,7 +9,7 @@ const colors = [colorPalette.red5, colorPalette.yellow, colorPalette.green3, col
 
 const fixed = (value: unknown) => ({ a: 0, k: value })
 
-/** A Lottie value that moves through `[frame, value]` pairs, fast at first. */
+/** A value of a Lottie animation that changes over time. It moves through `[frame, value]` pairs, fast at first. */
 const moving = (...stops: [frame: number, value: number[]][]) => ({
   a: 1,
   k: stops.map(([t, s]) => ({ t, s, o: { x: [0.1], y: [0.6] }, i: { x: [0.6], y: [1] } })),
@@ -35,7 +35,8 @@ const star = {
 
 /** One piece of confetti. It bursts away from the centre, then falls, turns and fades. */
 function piece(index: number) {
-  // The golden angle spreads any number of pieces evenly, and the distance varies without a visible pattern.
+  // Each piece of confetti is turned by the golden angle, which spreads any number of them evenly. The distance varies without a visible
+  // pattern.
   const angle = index * 2.39996
   const reach = 120 + ((index * 97) % 260)
   const x = size / 2 + Math.cos(angle) * reach
@@ -77,7 +78,7 @@ const enlarged = {
   ks: { p: fixed(centre), a: fixed(centre), s: fixed([150, 150, 100]), r: fixed(0), o: fixed(0) },
 }
 
-/** A burst of confetti in the Lottie format. */
+/** An animation of a burst of confetti, in the Lottie format. */
 export const confettiAnimation = {
   v: '5.7.0',
   fr: 30,

@@ -4,7 +4,7 @@ import { useReducedMotion } from '../theme/reduced-motion'
 import { confettiAnimation } from './confetti-animation'
 
 export interface ConfettiOverlayProps {
-  /** Starts the confetti whenever it becomes true. */
+  /** Starts the confetti whenever this becomes true. */
   runConfetti: boolean
   /** Delay in milliseconds before the confetti starts. */
   confettiDelay?: number
@@ -43,7 +43,7 @@ function Confetti() {
     const play = async () => {
       const { default: lottie } = await import('lottie-web/build/player/lottie_light')
       if (isGone || !wrapper.current) return
-      // The player modifies the data that it's given, so it gets a copy.
+      // The Lottie player modifies the animation data that it's given, so it gets a copy.
       const animation = lottie.loadAnimation({
         container: wrapper.current,
         animationData: structuredClone(confettiAnimation),

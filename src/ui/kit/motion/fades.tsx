@@ -21,7 +21,7 @@ export const OpacityFade = ({ show, animationDuration = 300, style, children }: 
 }
 
 export interface FadeOutProps {
-  /** Milliseconds until the content disappears, counted anew whenever it changes. If missing, it stays. */
+  /** Milliseconds until the content disappears. New content starts the time again. Without this value, the content stays. */
   removeAfter?: number
   /** Fades the content in. */
   enter?: boolean
@@ -34,7 +34,7 @@ export interface FadeOutProps {
   children?: ReactNode
 }
 
-/** Shows its content for a limited time. */
+/** Shows its content for a limited time, and can fade it in and out. */
 export function FadeOut({ removeAfter, enter, exit = false, duration = 150, onExit, children }: FadeOutProps) {
   const [stage, setStage] = useState<'shown' | 'leaving' | 'gone'>('shown')
   // biome-ignore lint/correctness/useExhaustiveDependencies: only new content starts the time again.

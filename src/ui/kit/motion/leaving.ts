@@ -2,7 +2,8 @@ import { usePresence } from 'motion/react'
 import { useEffect } from 'react'
 
 /**
- * True while Motion's `AnimatePresence` is removing the component. The removal takes the given time, in which styles can animate the exit.
+ * True while `AnimatePresence` of the library Motion is removing the component. The removal takes the given time, in which styles can
+ * animate the exit.
  */
 export function useLeaving(milliseconds: number): boolean {
   const [isPresent, remove] = usePresence()

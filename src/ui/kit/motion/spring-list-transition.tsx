@@ -6,7 +6,7 @@ import { transitionSpring } from './spring'
 export interface SpringListTransitionProps<Item> {
   items: readonly Item[]
   keyOf: (item: Item) => Key
-  /** Styles of each item before and after it enters. */
+  /** Styles of each list item before and after it has appeared. */
   from: TargetAndTransition
   enter: TargetAndTransition
   /** Delay between two items in milliseconds. */
@@ -14,7 +14,7 @@ export interface SpringListTransitionProps<Item> {
   children: (item: Item) => ReactNode
 }
 
-/** Animates the items of a list in, one after another. With reduced motion, all are there at once. */
+/** Lets the items of a list appear one after another. If the member prefers reduced motion, all are there at once. */
 export function SpringListTransition<Item>({ items, keyOf, from, enter, trail, children }: SpringListTransitionProps<Item>) {
   const isReduced = useReducedMotion()
   return items.map((item, index) => (

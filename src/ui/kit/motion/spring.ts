@@ -8,10 +8,10 @@ export interface Spring {
   damping: number
 }
 
-/** The spring for content that appears and disappears. */
+/** Settings of the spring-like animation with which content appears and disappears. */
 export const transitionSpring: Spring = { mass: 1, stiffness: 500, damping: 40 }
 
-/** A number that follows `target` as if on a spring. With reduced motion, it jumps there. */
+/** A number that moves to `target` as if on a spring. If the member prefers reduced motion, it jumps there. */
 export function useSpringValue(target: number, spring: Spring): number {
   const [value, setValue] = useState(target)
   const latest = useRef(value)

@@ -2,8 +2,8 @@ import { useEffect, useState } from 'react'
 import { useReducedMotion } from '../theme/reduced-motion'
 
 /**
- * Returns for each moment, in milliseconds since the component appeared, whether it has passed. With reduced motion, all have passed from
- * the start.
+ * Tells for each of the given moments, in milliseconds since the component appeared, whether it has passed. If the member prefers reduced
+ * motion, all have passed from the start.
  */
 export function useTimeline<const Moments extends readonly number[]>(moments: Moments): { [Index in keyof Moments]: boolean } {
   const [passed, setPassed] = useState(-1)

@@ -2,7 +2,7 @@ import { Children, type CSSProperties, cloneElement, isValidElement, type ReactE
 import { useElementRect } from '../element-size'
 import { type Spring, transitionSpring, useSpringValue } from './spring'
 
-/** A style, or a function that returns one for a progress from 0 (hidden) to 1 (shown). */
+/** How content is shown and hidden: a fixed style, or a function that returns the style for a progress from 0 (hidden) to 1 (shown). */
 type Animation = CSSProperties | ((progress: number) => CSSProperties)
 
 export const resolveAnimationStyle = (progress: number, animation?: Animation) =>
@@ -11,9 +11,9 @@ export const resolveAnimationStyle = (progress: number, animation?: Animation) =
 interface PresenceProps {
   show: boolean
   animation?: Animation
-  /** Removes hidden content from the page. Defaults to true. */
+  /** Removes the content from the page while it's hidden. Defaults to true. */
   useMount?: boolean
-  /** Called with the progress whenever it changes. */
+  /** Called whenever the animation's progress changes, with a number from 0 (hidden) to 1 (shown). */
   interpolate?: (progress: number) => void
 }
 
@@ -22,7 +22,7 @@ export interface SpringTransitionProps extends PresenceProps {
   children?: ReactNode | ((progress: number) => ReactNode)
 }
 
-/** Shows and hides its content by applying the animation's style to each child. */
+/** Shows and hides its content with an animation, whose style is applied to each child. */
 export function SpringTransition({
   show,
   config = transitionSpring,
@@ -84,7 +84,7 @@ export const FadeTransition = (props: Omit<AnimatedPresenceProps, 'animation' | 
 )
 
 export interface SlideTransitionProps extends AnimatedPresenceProps {
-  /** Where the content comes from: -1 is above, 1 is below. */
+  /** The side from which the content slides in: -1 is above, 1 is below. */
   direction?: number
   distance?: number
   metric?: string

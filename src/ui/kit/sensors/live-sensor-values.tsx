@@ -20,7 +20,7 @@ export interface LiveSensorDevice {
   cadence?: number | null
   /** Speed in km/h. */
   speed?: number | null
-  /** Signal strength from 1 to 5, or nothing without a signal. */
+  /** Strength of the device's signal from 1 to 5, or nothing without a signal. */
   signalStrengthAsBars?: number | null
 }
 
@@ -72,11 +72,11 @@ const Cells = kitElement(
   'size',
 )<{ size: 'default' | 'small' }>(({ size }) => {
   const gap = size === 'small' ? 12 : 24
-  // Takes back the space after the last value.
+  // Each reading has a gap after it. This takes back the gap after the last one.
   return { display: 'flex', flexWrap: 'wrap', marginInlineEnd: -gap, '& > *': { marginInlineEnd: gap } }
 })
 
-// Digits of equal width, and room for three of them, so that nothing moves when the values change.
+// Style of a reading: digits of equal width, and room for three of them, so that nothing moves when the reading changes.
 const Value = styled(Heading)({
   minWidth: 'calc(3ch + 1px)',
   fontVariantNumeric: 'tabular-nums',

@@ -8,7 +8,7 @@ import { messages } from './messages'
 import { useSidePanelService } from './side-panel-context'
 
 interface CloseSidePanelButtonProps extends ButtonProps {
-  /** Closes only the slide-out beside the panel. */
+  /** Closes only the slide-out, a second panel beside the side panel. */
   collapse?: boolean
 }
 
@@ -39,5 +39,5 @@ export const CloseSidePanelButton = observer(({ collapse = false, onClick, style
   )
 })
 
-/** A large button for wet fingers. Its icon stays where it would be in a smaller button. */
+/** Makes the close button larger, as wet fingers miss easily. Its icon stays where it would be in a smaller button. */
 const sizeForWetFingers = { minWidth: 44, minHeight: 44, marginInlineEnd: -5 }

@@ -2,7 +2,7 @@ import { actionBound, makeObservable, observable, observableRef, when } from 'mo
 import type { ComponentType } from 'react'
 import { type Clock, systemClock } from '../../../core/clock'
 
-/** Kinds of panel content, by which a panel is found among the open ones. */
+/** Kinds of content that a side panel can have. By them, the application finds a panel among the open ones. */
 export enum SidePanelRegistryName {
   ActivityDetails = 'ActivityDetails',
   WorkoutDetails = 'WorkoutDetails',
@@ -15,11 +15,11 @@ export enum SidePanelRegistryName {
 export interface PanelConfig {
   size?: 'small' | 'medium' | 'large'
   registryName?: SidePanelRegistryName
-  /** The side of the side panel on which a slide-out stands. */
+  /** For a slide-out, a second panel beside the side panel: on which side of it the slide-out opens. */
   slideOutSide?: 'left' | 'right'
   /** The column that a slide-over covers. */
   slideOverPanel?: 'sidePanel' | 'slideOut'
-  /** The panel that opens again when the member closes this side panel. */
+  /** What the side panel shows again when the member closes its present content. */
   back?: PanelContent
 }
 
@@ -31,7 +31,7 @@ export interface PanelContent<Props extends object = any> {
 
 export type PanelSnapshot = Record<'sidePanel' | 'slideOut' | 'slideOver' | 'auxSlideOut', PanelContent>
 
-/** Marks what the panels show now, to check later whether they still show the same. */
+/** Stands for what the side panels show at one moment, to check later whether they still show the same. */
 export interface PanelCapture {
   sidePanel: number
   slideOut: number
@@ -43,8 +43,8 @@ type SlideColumn = 'slideOut' | 'slideOver' | 'auxSlideOut'
 const showFlags = { slideOut: 'showSlideOut', slideOver: 'showSlideOver', auxSlideOut: 'showAuxSlideOut' } as const
 
 /**
- * The columns that are open at the window's right edge: the side panel, a slide-out beside it, a slide-over that covers one of them, and an
- * auxiliary slide-out beside all. Closed columns keep the props of their last content.
+ * Knows which panels are open at the window's right edge: the side panel, a slide-out beside it, a slide-over that covers one of them, and
+ * an auxiliary slide-out beside all. Closed panels keep the props of their last content.
  */
 export class NavigationStore {
   showSidePanel = false
@@ -72,10 +72,10 @@ export class NavigationStore {
   slideOverGeneration = 0
   /** True from when the side panel begins to slide in until it has slid out. */
   isOpen = false
-  /** While true, nothing opens, and Escape closes nothing. */
+  /** While true, no side panel opens, and Escape closes none. */
   isDisabled = false
 
-  /** Earlier states of the panels, oldest first. */
+  /** What the side panels showed earlier, oldest first. */
   history: PanelSnapshot[] = []
   #waiting?: { snapshot: PanelSnapshot; cancel: () => void }
 
@@ -141,14 +141,14 @@ export class NavigationStore {
     this.#open('auxSlideOut', component, props, config)
   }
 
-  /** Closes the side panel when the member leaves it or has finished there. If another panel had opened it, that one opens again. */
+  /** Closes the side panel when the member leaves it or has finished there. If it was opened from another panel, that one opens again. */
   leaveSidePanel() {
     const { back } = this.config
     this.closeSidePanel()
     if (back) this.openSidePanel(back.component, back.props, back.config)
   }
 
-  /** Closes the side panel with its slide-out and slide-over. */
+  /** Closes the side panel, the slide-out beside it and the slide-over that covers it. */
   closeSidePanel() {
     this.sidePanelGeneration++
     Object.assign(this, { component: undefined, config: {}, showSidePanel: false })
@@ -169,7 +169,10 @@ export class NavigationStore {
     this.#close('auxSlideOut')
   }
 
-  /** Opens the column that `config` selects. If the link is `toggleable`, another click closes the column again. */
+  /**
+   * Opens a link's panel in the place that `config` selects, such as beside the side panel. If the link is `toggleable`, another click
+   * closes the panel again.
+   */
   handleLinkClick<Props extends object>(toggleable: boolean, component: ComponentType<Props>, props?: Props, config?: PanelConfig) {
     if (config?.slideOverPanel) {
       if (toggleable && this.showSlideOver) this.closeSlideOver()
@@ -181,7 +184,7 @@ export class NavigationStore {
     else this.openSidePanel(component, props, config)
   }
 
-  /** Marks the panels that are open now. A task that takes a while uses this to close only the panel that it was started from. */
+  /** Remembers which side panels are open now. A task that takes a while uses this to close only the panel that it was started from. */
   captureSidePanel = (): PanelCapture => ({
     sidePanel: this.sidePanelGeneration,
     slideOut: this.slideOutGeneration,
@@ -190,7 +193,7 @@ export class NavigationStore {
 
   sidePanelIsStill = ({ sidePanel }: PanelCapture) => sidePanel === this.sidePanelGeneration
   slideOutIsStill = ({ slideOut }: PanelCapture) => slideOut === this.slideOutGeneration
-  /** True if nothing was opened over or beside the side panel since the capture. */
+  /** True if no other panel was opened over or beside the side panel since `capture` was made. */
   coverIsStill = (capture: PanelCapture) => this.slideOutIsStill(capture) && capture.slideOver === this.slideOverGeneration
 
   closeSlideOutIfStill = (capture: PanelCapture) => {
@@ -201,12 +204,15 @@ export class NavigationStore {
     if (this.sidePanelIsStill(capture)) this.closeSidePanelUnlessCoveredSince(capture)
   }
 
-  /** Leaves the side panel, even if it shows something else by now, unless something was opened over or beside it. */
+  /**
+   * Closes the side panel, even if it shows something else by now, unless another panel was opened over or beside it since `capture` was
+   * made.
+   */
   closeSidePanelUnlessCoveredSince = (capture: PanelCapture) => {
     if (this.coverIsStill(capture)) this.leaveSidePanel()
   }
 
-  /** Closes the side panel, or only the slide-out if the side panel shows something else by now. */
+  /** Closes the side panel, or only the slide-out beside it if the side panel shows something else than when `capture` was made. */
   closeIfStill = (capture: PanelCapture) => {
     if (this.sidePanelIsStill(capture)) this.closeSidePanelIfStill(capture)
     else this.closeSlideOutIfStill(capture)
@@ -235,7 +241,10 @@ export class NavigationStore {
     auxSlideOut: { component: this.auxSlideOutComponent, props: this.auxSlideOutProps, config: this.auxSlideOutConfig },
   })
 
-  /** Records a state of the panels. Of several within 50 ms only the last one is kept, as one click often changes several columns. */
+  /**
+   * Remembers what the side panels show, as a step to go back to. Of several calls within 50 ms only the last one counts, as one click
+   * often changes several panels.
+   */
   pushHistory = (snapshot: PanelSnapshot) => {
     if (this.#waiting) this.#waiting.snapshot = snapshot
     else this.#waiting = { snapshot, cancel: this.clock.after(50, this.#record) }
@@ -247,7 +256,7 @@ export class NavigationStore {
     this.history = []
   }
 
-  /** Goes back one step. Columns that show one of the kinds in `keep` stay as they are. */
+  /** Shows again what the side panels showed one step earlier. Panels whose content is of a kind in `keep` stay as they are. */
   popHistory = (keep?: readonly SidePanelRegistryName[]) => {
     if (this.history.length >= 2) this.rewindToIndex(this.history.length - 2, keep)
   }
@@ -259,7 +268,7 @@ export class NavigationStore {
     this.applySnapshot(snapshot, keep)
   }
 
-  /** Index of the latest recorded state without this kind of panel, or -1. */
+  /** Index of the latest step in the history in which no side panel had this kind of content, or -1. */
   findLatestSnapshotWithoutPanel = (name: SidePanelRegistryName) =>
     this.history.findLastIndex((snapshot) => Object.values(snapshot).every(({ config }) => config?.registryName !== name))
 
@@ -286,7 +295,7 @@ export class NavigationStore {
     this.pushHistory(this.getSnapshot())
   }
 
-  /** Records another kind of content as a step to go back from, once the panel is visible. */
+  /** If a side panel gets another kind of content, this is remembered as a step to go back to, once the panel is visible. */
   #recordChange(before: PanelConfig, now?: PanelConfig) {
     if (before.registryName === now?.registryName) return
     void when(

@@ -7,30 +7,30 @@ import { currentTheme } from '../theme/theme'
 import { colorPalette, paletteColorForMode, pickForMode } from '../tokens'
 import { CloseSidePanelButton } from './close-side-panel-button'
 
-/** A function that ignores its argument. `PanelHeadingContext` has it in columns whose heading doesn't name the panel. */
+/** A function that does nothing. `PanelHeadingContext` provides it wherever a heading isn't the name of the whole side panel. */
 export const nameNothing = () => {}
 
-/** Receives the id of the text that names the panel, or undefined when that text is removed. */
+/** Provides a function that gets the id of the text that names the side panel, or undefined when that text is removed. */
 export const PanelHeadingContext = createContext<(id: string | undefined) => void>(nameNothing)
 
 type HeadingIcon = ComponentType<IconProps> | 'logo-badge'
 
 export interface SidePanelHeadingProps extends ComponentPropsWithRef<'div'> {
   headline?: string
-  /** A second text after or below the headline. */
+  /** A second text after or below the panel's headline. */
   sub?: string
   icon?: HeadingIcon
   subIcon?: HeadingIcon
-  /** Makes the close button close only the slide-out, not the whole side panel. */
+  /** Makes the close button close only the slide-out beside the side panel, not the side panel itself. */
   collapse?: boolean
-  /** Called by the close button. `preventDefault` keeps the panel open. */
+  /** Called when the close button is clicked. `preventDefault` keeps the panel open. */
   backAction?: (event: MouseEvent<HTMLButtonElement>) => void
-  /** Marks the panel of a race with a red line. */
+  /** Draws a red line, which marks the panel of a race. */
   race?: boolean
   automationId?: string
 }
 
-/** The bar at the top of a panel. Its headline is the panel's accessible name. */
+/** The bar at the top of a side panel. Screen readers call the panel by the bar's headline. */
 export function SidePanelHeading(props: SidePanelHeadingProps) {
   const { headline, sub, icon, subIcon, collapse, backAction, race, automationId, children, ...rest } = props
   return (
@@ -56,7 +56,7 @@ export function SidePanelHeading(props: SidePanelHeadingProps) {
   )
 }
 
-/** Returns the id for the text that names the panel, which is usually the headline. */
+/** Returns the id for the text by which screen readers call the side panel, usually its headline. */
 export function usePanelNameId(): string {
   const id = useId()
   const namePanel = use(PanelHeadingContext)

@@ -16,11 +16,11 @@ export interface SidePanelModalProps {
   headline: ReactNode
   text?: ReactNode
   children?: ReactNode
-  /** True while the member's answer is being carried out. */
+  /** True while the application does what the member has answered. */
   isLoading?: boolean
   primaryButtonText?: string
   onClickPrimary: () => void
-  /** Called by the cancel button. Without it, there's only one button. */
+  /** Called when the member clicks the cancel button. Without it, the question has only one button. */
   onClickSecondary?: () => void
   secondaryButtonText?: string
 }
@@ -60,7 +60,9 @@ export const SidePanelModal = observer((props: SidePanelModalProps) => {
 })
 
 interface SidePanelModalFrameProps {
-  /** Called by Escape, which would otherwise close the panel below and lose what the member has entered there. */
+  /**
+   * Called when the member presses Escape. Otherwise the key would close the side panel below and lose what the member has entered there.
+   */
   close?: () => void
   children?: ReactNode
 }
@@ -107,7 +109,7 @@ const Box = kitElement('div')(({ theme: { mode } }) => ({
 
 const Answers = kitElement('div')({ display: 'flex', flexWrap: 'wrap', justifyContent: 'center', gap: 12, maxWidth: '100%', marginTop: 16 })
 
-/** The bar at the lower end of a panel, with its buttons. */
+/** The bar at the lower end of a side panel, with the panel's buttons. */
 export const SidePanelFooter = ({ children, ...props }: ComponentPropsWithRef<'div'>) => (
   <Footer {...props}>
     <FooterContent>{children}</FooterContent>
@@ -140,7 +142,7 @@ interface SelectableRowProps {
   automationId?: string
 }
 
-/** An entry in a list of choices. */
+/** One entry in a list from which the member chooses. */
 export const SelectableRow = ({ text, selected, onClick, automationId }: SelectableRowProps) => (
   <Row id={automationId} type="button" aria-pressed={selected} onClick={onClick}>
     <Paragraph tag="span" level="small">

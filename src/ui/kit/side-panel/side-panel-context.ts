@@ -1,7 +1,7 @@
 import { createContext, use } from 'react'
 import type { NavigationStore } from './navigation-store'
 
-/** The side panel's store. Undefined outside of the main window, as other windows have no side panel. */
+/** Provides the object that opens and closes side panels. Undefined outside of the main window, as other windows have no side panel. */
 export const SidePanelContext = createContext<NavigationStore | undefined>(undefined)
 
 export function useSidePanelService(): NavigationStore {

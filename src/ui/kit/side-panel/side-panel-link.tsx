@@ -11,14 +11,14 @@ export interface SidePanelLinkProps<Props extends object> {
   /** The component that the panel shows. */
   component: ComponentType<Props>
   props?: Props
-  /** Settings of the panel. They also select the column. */
+  /** Settings of the panel that the link opens. They also select the panel's place in the window. */
   config?: PanelConfig
   /** Lets another click close the panel. */
   toggleable?: boolean
-  /** Called on a click. `preventDefault` keeps the panel closed. */
+  /** Called when the link is clicked. `preventDefault` keeps the panel closed. */
   onClick?: (event: MouseEvent<HTMLElement>) => void
   disabled?: boolean
-  /** Keeps the link's look the same while its panel is open. */
+  /** The link looks the same whether its panel is open or closed. */
   hideActiveState?: boolean
   isMenuItem?: boolean
   /** Makes the link a button for keyboards and screen readers. Only for links that contain no other control. */

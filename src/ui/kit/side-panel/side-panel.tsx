@@ -21,14 +21,14 @@ export enum PanelWidth {
   large = 480,
 }
 
-/** Milliseconds that a column takes to slide in or out. */
+/** Milliseconds that a side panel takes to slide in or out. */
 const slideTime = 150
 
-/** Renders the columns of the window's `NavigationStore`. Each window has one, beside its screens. */
+/** Renders all side panels that the window's `NavigationStore` has opened. A window has one such component, beside its screens. */
 export const SidePanel = observer(() => {
   const store = useSidePanelService()
   const [host] = useState(() => document.getElementById('side-panel') ?? addHost())
-  // A failed panel is removed at once, as it would fail again while it slides out.
+  // A side panel that has failed is removed at once, as it would fail again while it slides out.
   const [failures, setFailures] = useState(0)
   const { sidePanel, slideOut, slideOver, auxSlideOut } = store.getSnapshot()
   const panel = store.showSidePanel && column(sidePanel, 'medium')
@@ -155,20 +155,20 @@ function OpenPanel({ panel, slideOut, slideOver, auxSlideOut, boundary, host }: 
 }
 
 interface ColumnProps extends ShownColumn {
-  /** The column's left side before and after it has slid in, in pixels from the window's right edge. */
+  /** Place of the panel's left edge before and after it has slid in, in pixels from the window's right edge. */
   from?: number
   to: number
-  /** Columns with a higher level cover those with a lower one. */
+  /** Side panels with a higher level cover those with a lower one. */
   level?: number
   hasBorder?: boolean
-  /** A column that covers this one, and is closed by a click on this one. */
+  /** Another panel that covers this one. A click on this panel closes the other. */
   cover?: ShownColumn | false
   onClick?: () => void
 }
 
 function Column({ Content, props, width, from = 0, to, level, hasBorder, cover, onClick }: ColumnProps) {
   const isLeaving = useLeaving(slideTime)
-  // Content that opens while the column slides out gets a new state, as it would a moment later.
+  // Content that opens while the panel is still sliding out gets a new state, as it would if it opened a moment later.
   const [opening, setOpening] = useState({ isLeaving, number: 0 })
   if (opening.isLeaving !== isLeaving) setOpening({ isLeaving, number: opening.number + (isLeaving ? 0 : 1) })
   const onClickCapture = useOwnClicks(Content, props)
@@ -213,9 +213,9 @@ const ColumnFrame = kitElement('div')<{ hasBorder?: boolean }>(({ hasBorder, the
   translate: 'var(--place)',
   transition: `translate ${slideTime}ms ease-out`,
   '@starting-style': { translate: 'var(--from)' },
-  // When the whole panel closes, all columns slide to the window's edge together.
+  // When the side panel closes, all panels beside it slide to the window's edge with it.
   '[data-leaving="true"] &': { translate: 0 },
-  // A column that covers another one slides in from that column's edge.
+  // A panel that covers another one slides in from the other panel's edge.
   '& > &': { left: '100%' },
   ...(hasBorder
     ? { borderLeft: `1px solid ${paletteColorForMode('grey13', 'grey5', mode)}` }

@@ -3,7 +3,7 @@ import { NavigationStore } from './navigation-store'
 import { SidePanel } from './side-panel'
 import { SidePanelContext } from './side-panel-context'
 
-/** A side panel with a store of its own, for scenes and tests. */
+/** A side panel with a `NavigationStore` of its own, for the component gallery and tests. */
 export const WithStore = ({ open, children }: { open?: (store: NavigationStore) => void; children?: ReactNode }) => {
   const [store] = useState(() => {
     const created = new NavigationStore()

@@ -41,7 +41,7 @@ export const TablePager = observer(({ currentPage, maxPages, onPageChange }: Tab
   </Pages>
 ))
 
-/** The page numbers to show, from 1. Null stands for a gap. */
+/** The page numbers for which a table has buttons, from 1. Null stands for a gap between them. */
 export function pagerEntries(current: number, count: number): (number | null)[] {
   if (count < 5) return range(1, count + 1)
   if (current <= 3) return [...range(1, Math.max(3, current + 1) + 1), null, count]

@@ -6,7 +6,7 @@ import { paletteColorForMode } from '../tokens'
 
 interface SortableTableHeaderProps {
   text: string
-  /** The direction of sorting, or null while the table is sorted by another column. */
+  /** The direction in which this column sorts the table, or null while another column does. */
   order: 'ascending' | 'descending' | null
   onSort: () => void
 }
@@ -28,7 +28,8 @@ const Heading = kitElement(UnstyledButton, 'isSorted', 'isTurned')<{ isSorted: b
     return {
       color: isSorted ? bright : paletteColorForMode('grey7', 'grey10', mode),
       transition: 'color 200ms ease-out',
-      // The arrow stands beside the text, which stays above its numbers.
+      // The arrow that shows the direction of sorting. It stands beside the heading's text, so that the text stays above the column's
+      // numbers.
       '& svg': {
         position: 'absolute',
         top: 12,

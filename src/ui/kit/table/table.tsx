@@ -14,18 +14,21 @@ export interface TableColumn<Row> {
   id: string
   /** The heading's text before translation. */
   heading: string
-  /** The value that rows are sorted by, or null if it wasn't measured. Texts are sorted as people do: "Interval 2" before "Interval 10". */
+  /**
+   * A row's value in this column, by which rows are sorted, or null if it wasn't measured. Texts are sorted as people do: "Interval 2"
+   * before "Interval 10".
+   */
   value: (row: Row) => string | number | null
-  /** Text of the cell. Defaults to the value, or to "---" if that is 0 or null. */
+  /** Text of a row's cell in this column. Defaults to the value, or to "---" if that is 0 or null. */
   text?: (row: Row) => string
-  /** Leaves out the column if no row has a value. */
+  /** Leaves out this column if no row has a value in it. */
   isOptional?: boolean
 }
 
 export interface TableProps<Row> {
   /** The columns from left to right. The first one stays visible while the others scroll sideways. */
   columns: readonly TableColumn<Row>[]
-  /** The rows of the table. A new array begins on its first page, in its first order. */
+  /** The rows of the table. For a new array, the table goes back to its first page and its first order. */
   rows: readonly Row[]
   /** Id of the column by which rows are sorted at first. */
   sortedBy: string
@@ -33,7 +36,7 @@ export interface TableProps<Row> {
   label: string
   isSelected: (row: Row) => boolean
   onSelect: (row: Row) => void
-  /** Called with the row that is under the pointer or has the focus, or null for none. */
+  /** Called with the row that is under the pointer or has the focus, or with null if there is none. */
   onPoint?: (row: Row | null) => void
 }
 
@@ -122,7 +125,7 @@ function cellText<Row>({ value, text }: TableColumn<Row>, row: Row): string {
   return typeof content === 'number' ? content.toLocaleString(displayLanguage()) : content
 }
 
-/** Sorts the rows. Those with the same value keep their order. */
+/** Sorts the rows of a table by one column. Rows with the same value keep their order. */
 function sortRows<Row>(rows: readonly Row[], { value }: TableColumn<Row>, isDescending: boolean): Row[] {
   const { compare } = new Intl.Collator(displayLanguage(), { numeric: true })
   const difference = (a: ReturnType<typeof value>, b: typeof a) =>
@@ -130,7 +133,10 @@ function sortRows<Row>(rows: readonly Row[], { value }: TableColumn<Row>, isDesc
   return rows.toSorted((a, b) => (isDescending ? -1 : 1) * difference(value(a), value(b)))
 }
 
-/** Padding of a cell, with room for the arrow of a heading. With more of it, the eight columns of a ride wouldn't fit into a panel. */
+/**
+ * Padding of a table cell, with room for the arrow in the heading. With more padding, the eight columns of a ride's table wouldn't fit into
+ * a side panel.
+ */
 const cell = { padding: 0, paddingInlineEnd: 10, textAlign: 'right', whiteSpace: 'nowrap' } as const
 
 const Grid = kitElement('table')(({ theme: { mode } }) => {
@@ -169,7 +175,7 @@ const BodyRow = kitElement('tr')(({ theme: { mode } }) => {
       color: paletteColorForMode('black', 'white', mode),
       '& > :first-of-type': { boxShadow: `inset 3px 0 ${colorPalette.red}` },
     },
-    // The cells draw the focus ring, as the first one would cover that of the row.
+    // The cells draw the focus ring of their row, as the first cell would cover a ring around the row.
     '&:focus-visible': { outline: 'none', '&& > td': { boxShadow: `inset 0 2px ${ring}, inset 0 -2px ${ring}` } },
   }
 })

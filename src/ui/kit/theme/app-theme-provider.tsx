@@ -8,7 +8,7 @@ import { ThemeProvider, type ThemeProviderProps } from './theme-provider'
 /** The theme of the application's screens, which are always dark and in the language of their window. */
 export const AppThemeProvider = observer((props: Omit<ThemeProviderProps, 'mode'>) => {
   const language = displayLanguage()
-  // The document's language selects the voice of screen readers, and the letter forms where languages share characters.
+  // Sets the language of the page. It selects the voice of screen readers, and the shape of letters that several languages share.
   useEffect(() => void (document.documentElement.lang = language), [language])
   return <ThemeProvider locale={language} getTranslatableStrings={translatedStrings} {...props} mode={ThemeMode.Dark} />
 })

@@ -2,8 +2,8 @@ import { useMemo, useSyncExternalStore } from 'react'
 import { breakpoints } from '../tokens'
 
 /**
- * Tells which breakpoints the window has reached, for components that behave differently in small windows. Use `ResponsiveStyles` if only
- * the look differs.
+ * Tells which of the widths in `breakpoints` the window has reached, for components that behave differently in small windows. Use
+ * `ResponsiveStyles` if only the look differs.
  */
 export function useBreakpoints() {
   const width = useSyncExternalStore(subscribe, () => window.innerWidth)

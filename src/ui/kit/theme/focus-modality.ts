@@ -5,8 +5,8 @@ let subscribers = 0
 let teardown: (() => void) | undefined
 
 /**
- * Sets `data-focus-modality` of the root element to what moved the focus last, keyboard or pointer, for use in styles. All callers share
- * one set of listeners, which is removed when each caller has called the returned function.
+ * Keeps track of what moved the focus last, keyboard or pointer, in the attribute `data-focus-modality` of the page, for use in styles. All
+ * callers share one set of listeners, which is removed when each caller has called the returned function.
  */
 export function startFocusModalityTracking(): () => void {
   if (subscribers++ === 0) teardown = track()
@@ -27,7 +27,7 @@ function track() {
   document.addEventListener(
     'keydown',
     (event) => {
-      // A shortcut says nothing about how the member moves through the page.
+      // A shortcut with Ctrl, Alt or the like doesn't show that the member moves through the page by keyboard.
       if (!event.metaKey && !event.altKey && !event.ctrlKey) modality = 'keyboard'
     },
     options,

@@ -2,7 +2,7 @@ import { englishZoneNames } from '../../../domain/progression/messages'
 import { ProgressionId } from '../../../enums/progression'
 import { defineMessages } from '../../../members/locale/catalog'
 
-/** The kit's own texts in English. Keys that begin with "sr" are for screen readers only. */
+/** English texts that are built into the components of `ui/kit`. Those whose keys begin with "sr" are for screen readers only. */
 export const english = {
   activity: 'Activity',
   bike: 'Bike',

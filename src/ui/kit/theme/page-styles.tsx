@@ -3,11 +3,11 @@ import upright from '@fontsource-variable/nunito-sans/wght.css?inline'
 import italic from '@fontsource-variable/nunito-sans/wght-italic.css?inline'
 import { fontFamily } from '../tokens'
 
-/** Global styles, rendered once in each page: the font, the text size that the kit relies on, and line breaks in long words. */
+/** Global styles, rendered once in each page: the font, the text size that all components rely on, and line breaks in long words. */
 export const PageStyles = () => <Global styles={styles} />
 
-// Registers the font under the first name of `fontFamily`, which charts use as well. Quotes are optional in the pattern, as the build
-// removes them.
+// Gives the application's font the first name in `fontFamily`, which charts use as well. Quotes are optional in the pattern, as the build
+// removes them from the font's old name.
 const [fontName] = fontFamily.split(',')
 const fonts = (upright + italic).replace(/'?Nunito Sans Variable'?/g, fontName as string)
 

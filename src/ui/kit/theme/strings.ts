@@ -2,14 +2,14 @@ import type { ProgressionId } from '../../../enums/progression'
 import { translate } from '../../../members/locale/catalog'
 import { english, englishProgressionNames, messages, progressionMessages } from './messages'
 
-/** The texts that the kit's components contain by themselves. */
+/** Texts that are built into the components of `ui/kit`, and the names of the training zones. */
 export type TranslatableStrings = typeof english & { progressionNames: Record<ProgressionId, string> }
 
 export type TranslatedStrings = Partial<typeof english> & { progressionNames?: Partial<Record<ProgressionId, string>> }
 
 export const englishStrings: TranslatableStrings = { ...english, progressionNames: englishProgressionNames }
 
-/** The kit's texts in the language of this window. */
+/** The texts built into the components of `ui/kit`, in the language of this window. */
 export const translatedStrings = (): TranslatedStrings => ({
   ...translateAll(messages),
   progressionNames: translateAll(progressionMessages),

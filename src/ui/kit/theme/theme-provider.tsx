@@ -11,7 +11,7 @@ import { currentTheme, ThemeContext, type ThemeValue, themeValue } from './theme
 declare module '@emotion/react' {
   /** The theme that styles receive. */
   interface Theme {
-    /** Light or dark. Undefined outside of a `ThemeProvider`, which counts as light. */
+    /** Whether the theme is light or dark. Undefined outside of a `ThemeProvider`, which counts as light. */
     mode?: ThemeMode
   }
 }
@@ -23,9 +23,12 @@ export interface ThemeProviderProps {
   setMode?: (mode: ThemeMode) => void
   locale?: Locale
   zone?: Zone
-  /** Returns the kit's texts. It's called again whenever the function or the locale changes. Texts that it leaves out stay English. */
+  /**
+   * Returns the translated texts of the components in `ui/kit`. It's called again whenever the function or the locale changes. Texts that
+   * it leaves out stay English.
+   */
   getTranslatableStrings?: () => TranslatedStrings
-  /** Applies the mode to scroll bars and native controls too. Only the outermost provider does so. */
+  /** Also makes scroll bars and the browser's own controls light or dark. Only the outermost provider does so. */
   declaresColorScheme?: boolean
   declaresFocusModality?: boolean
   children?: ReactNode
@@ -64,14 +67,14 @@ export function ThemeProvider({
   )
 }
 
-/** Gives its content another mode than its surroundings, such as a light card on a dark screen. The rest of the theme stays. */
+/** Makes its content light or dark, whatever surrounds it, such as a light card on a dark screen. The rest of the theme stays. */
 export function SurfaceTheme({ mode, children }: { mode: ThemeMode; children: ReactNode }) {
   const theme = currentTheme()
   const value = useMemo(() => themeValue({ ...theme, mode }), [theme, mode])
   return <ThemeValueProvider value={value}>{children}</ThemeValueProvider>
 }
 
-/** Gives its content another time zone than its surroundings. The rest of the theme stays. */
+/** Shows the dates in its content in another time zone than those around it. The rest of the theme stays. */
 export function ZoneTheme({ zone, children }: { zone: Zone; children: ReactNode }) {
   const theme = currentTheme()
   const value = useMemo(() => themeValue({ ...theme, zone }), [theme, zone])
@@ -79,7 +82,8 @@ export function ZoneTheme({ zone, children }: { zone: Zone; children: ReactNode 
 }
 
 /**
- * Adds the props `mode` and `locale` to a component. If one is given, the component gets a theme of its own, with the system's time zone.
+ * Adds the props `mode` (light or dark) and `locale` to a component. If one is given, the component gets a theme of its own, with the
+ * system's time zone.
  */
 export function withOptionalThemeProvider<Props extends object>(Component: ComponentType<Props>) {
   function Wrapper({ mode, locale, ...props }: Props & Pick<ThemeProviderProps, 'mode' | 'locale'>) {
@@ -105,7 +109,8 @@ function ThemeValueProvider({ value, children }: { value: ThemeValue; children: 
   )
 }
 
-// Not 0 ms, as code that waits for the end of an animation would wait forever.
+// Shortens all animations if the member prefers reduced motion. Not to 0 ms, as code that waits for the end of an animation would wait
+// forever.
 const reducedMotion = css`
   @media (prefers-reduced-motion: reduce) {
     *, *::before, *::after {

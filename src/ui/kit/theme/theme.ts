@@ -6,12 +6,12 @@ import { ThemeMode } from '../tokens'
 import { createSharedContext } from './shared-context'
 import { englishStrings, type TranslatableStrings } from './strings'
 
-/** The theme of the kit's components: colours, language and time zone. */
+/** The theme of all components: light or dark colours, language and time zone. */
 export interface ThemeValue {
   mode: ThemeMode
   isDarkMode: boolean
   isLightMode: boolean
-  /** Asks the provider's parent for another mode. */
+  /** Asks the component around the theme's provider to make the theme light or dark. */
   setMode: (mode: ThemeMode) => void
   /** Locale for dates and numbers. */
   locale: Locale
@@ -41,5 +41,5 @@ export const ThemeContext = createSharedContext(
   }),
 )
 
-/** Hook that returns the theme of the nearest provider. */
+/** React hook that returns the theme of the nearest `ThemeProvider`. */
 export const currentTheme = () => use(ThemeContext)

@@ -1,25 +1,28 @@
 import type { ReactNode } from 'react'
 import { colorPalette } from '../tokens'
 
-/** A time in milliseconds and the value measured then. Null interrupts a curve. */
+/** A point of a curve: a time in milliseconds and the value measured then. Null interrupts the curve. */
 export type ChartPoint = readonly [time: number, value: number | null]
 
-/** Content of a `TimeChart`, which draws from back to front: grid, areas and curves in their order, plot lines. */
+/** What a `TimeChart` shows. It's drawn from back to front: grid, areas and curves in their order, marking lines. */
 export interface TimeChartOptions {
   background: string
-  /** Pixels above, right of, below and left of the plot. The labels of the axes stand on the left if there's room. */
+  /**
+   * Pixels above, right of, below and left of the area in which the curves are drawn. The labels of the axes stand on the left if there's
+   * room.
+   */
   margin: readonly [number, number, number, number]
   time: TimeAxis
-  /** The value axes. Series without an `axis` use the first one. */
+  /** The vertical axes of the chart. Curves and areas without an `axis` use the first one. */
   axes: readonly ValueAxis[]
   series: readonly ChartSeries[]
   /** Colour of the vertical line at the pointer's position. */
   crosshair?: string
-  /** Returns the tooltip for the second under the pointer. */
+  /** Returns the content of the tooltip for the second under the pointer. */
   tooltip?: (time: number) => ReactNode
   /** Called with the time of the second under the pointer, or null when the pointer leaves. */
   onHover?: (time: number | null) => void
-  /** Called with the exact time at the clicked position. */
+  /** Called with the exact time at the position that was clicked in the chart. */
   onClick?: (time: number) => void
 }
 
@@ -33,11 +36,11 @@ export interface ValueAxis {
   id: string
   min: number
   max: number
-  /** Formats a label. Without it, the axis has no labels. */
+  /** Returns the text of a label for a value of the axis. Without this function, the axis has no labels. */
   formatLabel?: (value: number) => string
-  /** Labels stand at round multiples of this value, such as the watts of one percent of FTP. Defaults to 1. */
+  /** The axis has labels at round multiples of this value, such as the watts of one percent of FTP. Defaults to 1. */
   labelUnit?: number
-  /** Colour of the grid. Without it, the axis has none. */
+  /** Colour of the axis's grid lines. Without it, the axis has none. */
   grid?: string
   plotLines?: readonly PlotLine[]
 }
@@ -46,27 +49,30 @@ export interface PlotLine {
   id: string
   value: number
   label: string
-  /** Font size of the label in pixels. */
+  /** Font size of the line's label in pixels. */
   labelSize: number
 }
 
 export interface ChartSeries {
   id: string
   kind: 'line' | 'area'
-  /** Points in the order of their times. New ones may be added to the end of the same array. */
+  /** Points of the curve or area in the order of their times. New ones may be added to the end of the same array. */
   points: readonly ChartPoint[]
-  /** Colour of the series. Areas can have a gradient from top to bottom. */
+  /** Colour of the curve or area. Areas can have a gradient from top to bottom. */
   color: string | readonly [top: string, bottom: string]
   opacity?: number
   /** Width of a line in pixels. */
   width?: number
   isHidden?: boolean
-  /** Draws one point for the mean of this many pixels. If missing, every turn of the line is drawn. */
+  /**
+   * Reduces the curve to one point for each group of this many pixels, at the mean of their values. Without it, every turn of the curve is
+   * drawn.
+   */
   groupWidth?: number
   /**
-   * Milliseconds of the shortest effort that must stay visible. A group of points that lasts longer shows the lowest and the highest mean
-   * over this time, not the mean of all. In a chart of five hours a pixel holds 38 seconds, and bursts of 30 seconds would lose a third of
-   * their height.
+   * Milliseconds of the shortest effort that must stay visible in the curve. A group of points that lasts longer shows the lowest and the
+   * highest mean over this time, not the mean of all. In a chart of five hours a pixel holds 38 seconds, and bursts of 30 seconds would
+   * lose a third of their height.
    */
   burstTime?: number
   axis?: string
@@ -77,10 +83,10 @@ export enum RideChartAxis {
   Elevation = 'ElevationAxis',
 }
 
-/** Colours of the planned power, from top to bottom. */
+/** Colours of the area that shows the planned power, from top to bottom. */
 export const targetColors = ['#19A2EB', '#51BEF1'] as const
 
-/** A power axis without labels. It also has a range if the rider's FTP isn't known. */
+/** A chart's axis for power, without labels. If the rider's FTP isn't known, the axis reaches to at least 200 W. */
 export const powerAxis = (ftp: number, labelSize: number, highest = 0): ValueAxis => ({
   id: RideChartAxis.Power,
   min: 0,
@@ -90,7 +96,7 @@ export const powerAxis = (ftp: number, labelSize: number, highest = 0): ValueAxi
 
 interface RideChartOptions {
   ftp: number
-  /** The highest power of the ride in watts, which always fits into the chart. */
+  /** The highest power of the ride in watts. The axis is long enough for it. */
   maxPower?: number
   duration: number
 }

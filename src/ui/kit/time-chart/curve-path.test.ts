@@ -3,7 +3,10 @@ import { expect, test } from 'vitest'
 import type { ChartPoint } from './chart-options'
 import { CurvePath } from './curve-path'
 
-/** Scales with two pixels for each second and one for each watt, so that a group of two pixels is a second, unless `seconds` differs. */
+/**
+ * Scales of a chart 20 pixels wide, with one pixel for each watt. The chart shows ten seconds, two pixels for each, unless `seconds` says
+ * otherwise.
+ */
 const scales = (seconds = 10) => ({ x: scaleLinear([0, seconds * 1000], [0, 20]), y: scaleLinear([0, 100], [100, 0]) })
 const line = { kind: 'line', groupWidth: 2 } as const
 const at = (...values: (number | null)[]) => values.map((value, second): ChartPoint => [second * 1000, value])

@@ -12,8 +12,8 @@ type CurveLook = Pick<ChartSeries, 'kind' | 'groupWidth' | 'burstTime' | 'points
 const byTime = bisector<ChartPoint, number>(([time]) => time)
 
 /**
- * The outline of a curve or an area, as the text of an SVG path. Twelve hours have 43,200 points for some 2,000 pixels, so reduced points
- * are cached. Adding points to the end processes only these, and drawing at another size takes a fifth of a millisecond.
+ * The outline of a chart's curve or area, as the text of an SVG path. Twelve hours have 43,200 points for some 2,000 pixels, so the reduced
+ * points are cached. If points are added to the end, only these are processed, and drawing at another size takes a fifth of a millisecond.
  */
 export class CurvePath {
   #points: readonly ChartPoint[] = []
@@ -37,16 +37,18 @@ export class CurvePath {
   }
 }
 
-/** Draws one point for the mean of every few pixels, or two points if these pixels contain short bursts. */
+/** Reduces a curve to one point for the mean of every few pixels, or to two points if these pixels contain short bursts. */
 class Means {
-  /** The times of all points. Plain numbers are fast to compare, which happens to all of them at another size. */
+  /**
+   * The times of all points of the curve. They are plain numbers, which are fast to compare, as a new size of the chart needs all of them.
+   */
   readonly #times: number[] = []
-  /** The sum of all values before each point. */
+  /** For each point of the curve, the sum of all values before it. */
   readonly #sums = [0]
   readonly #counts = [0]
   #look = ''
   #outline = new Outline(undefined)
-  /** Index of the first point in the last group, which may still change. */
+  /** Index of the first point in the last group. New points may still join this group. */
   #open = 0
 
   add([time, value]: ChartPoint) {
@@ -69,7 +71,7 @@ class Means {
       const from = this.#open
       const time = times[from]!
       let edge = x.invert((Math.floor(x(time) / width) + 1) * width)
-      // Groups end at multiples of the burst time, so that no burst is cut in two.
+      // Each group of points ends at a multiple of the burst time, so that no short burst is cut in two.
       if (hasBursts) edge = Math.ceil(edge / burstTime) * burstTime
       let to = from + 1
       while (to < times.length && times[to]! < edge) to++
@@ -84,13 +86,16 @@ class Means {
     return this.#outline.text
   }
 
-  /** The mean of the points in a list, which is empty if nothing was measured. */
+  /** The mean value of the curve's points from one index to another. The list is empty if nothing was measured. */
   #mean(from: number, to: number): number[] {
     const count = this.#counts[to]! - this.#counts[from]!
     return count ? [(this.#sums[to]! - this.#sums[from]!) / count] : []
   }
 
-  /** The lowest and the highest mean over the burst time, in the order of their times. */
+  /**
+   * Divides the points into parts as long as a short burst, and returns the lowest and the highest mean of a part, in the order of their
+   * times.
+   */
   #extremes(from: number, to: number, burstTime: number): number[] {
     const means: number[] = []
     for (let first = from, last: number; first < to; first = last) {
@@ -105,7 +110,7 @@ class Means {
   }
 }
 
-/** Draws only the ends of straight parts: power that is held for an hour has two points. */
+/** Reduces a curve to the ends of its straight parts: power that is held for an hour has two points. */
 class Turns {
   readonly #turns: ChartPoint[] = []
 
@@ -117,7 +122,7 @@ class Turns {
     turns.push(point)
   }
 
-  /** Draws one more point beyond each end of the plot, so that the curve reaches the edges. */
+  /** Also draws the next point beyond each end of the chart, so that the curve reaches the edges. */
   draw({ x, y }: PlotScales, isArea: boolean): string {
     const [start, end] = x.domain() as [number, number]
     const outline = new Outline(isArea ? y.range()[0] : undefined)
@@ -133,14 +138,15 @@ class Turns {
 
 function areInLine([from, first]: ChartPoint, [last, second]: ChartPoint, [time, value]: ChartPoint): boolean {
   if (first === null || second === null || value === null) return first === second && second === value
-  // Allows for rounding errors only. With a larger tolerance, a wide bend of many small steps would be lost.
+  // Three points count as a straight line only up to rounding errors. With a larger tolerance, a wide bend of many small steps would be
+  // lost.
   return Math.abs(first + ((second - first) * (time - from)) / (last - from) - value) < 1e-6
 }
 
-/** The text of an SVG path, for a line or for an area down to `base`. */
+/** Builds the text of an SVG path, for a line or for an area that reaches down to `base`. */
 class Outline {
   #text = ''
-  /** X of the last point. Undefined at the start and after a gap. */
+  /** Horizontal position of the path's last point. Undefined at the start and after a gap. */
   #x: number | undefined
 
   constructor(private readonly base: number | undefined) {}
@@ -149,7 +155,7 @@ class Outline {
     return this.#text + (this.#x === undefined ? '' : this.#ending(this.#x))
   }
 
-  /** The path's text as if these points had been added. */
+  /** The path's text with these points at its end. The path itself stays as it is. */
   textWith(places: readonly (readonly [x: number, y: number])[]) {
     const longer = new Outline(this.base)
     longer.#text = this.#text
@@ -171,7 +177,7 @@ class Outline {
   #stroke(x: number, y: number) {
     const place = `${tenths(x)},${tenths(y)}`
     if (this.#x !== undefined) return `L${place}`
-    // A point without neighbours is drawn as a dot.
+    // A point of the curve without neighbours is drawn as a dot.
     return this.base === undefined ? `M${place}h0` : `M${tenths(x)},${this.base}L${place}`
   }
 

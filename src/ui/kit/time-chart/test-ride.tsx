@@ -7,7 +7,7 @@ const isHard = (second: number) => second % 1200 > 600
 
 const base = rideChartBaseOptions({ ftp: 250, duration: 60 * minute })
 
-/** The chart of an outside ride of one hour, for scenes and tests. */
+/** A sample chart of an outside ride of one hour, for the component gallery and tests. */
 export const finishedRide: TimeChartOptions = {
   ...base,
   axes: [...base.axes, { id: RideChartAxis.Elevation, min: 300, max: 700 }],

@@ -16,7 +16,7 @@ interface Plot extends PlotScales {
 
 const PlotContext = createContext<Plot | null>(null)
 
-/** Returns the plot around a component, which must be a child of `TimeChart`. */
+/** Returns the scales and the size of the chart around a component, which must be a child of `TimeChart`. */
 export function usePlot(): Plot {
   const plot = use(PlotContext)
   if (!plot) throw new Error('Only children of a TimeChart stand in a plot')
@@ -26,12 +26,12 @@ export function usePlot(): Plot {
 interface TimeChartProps {
   options: TimeChartOptions
   height: number
-  /** Width in pixels. Defaults to the available room. */
+  /** Width of the chart in pixels. Defaults to the available room. */
   width?: number
   id?: string
   /**
-   * SVG content above the plot, with its origin in the plot's upper left corner. Parts that move often belong here, as the chart isn't
-   * drawn again for them.
+   * SVG content above the curves. Its origin is the upper left corner of the area in which the curves are drawn. Parts that move often
+   * belong here, as the chart isn't drawn again for them.
    */
   children?: ReactNode
 }
@@ -86,7 +86,10 @@ export function TimeChart({ options, height, width: ownWidth, id, children }: Ti
 
 const Area = kitElement('div')({ position: 'relative', overflow: 'hidden', direction: 'ltr', fontFamily, userSelect: 'none' })
 
-/** The browser paints each layer separately, so that curves aren't painted again when something moves above them. */
+/**
+ * One of several layers of a chart. The browser paints each separately, so that curves aren't painted again when something moves above
+ * them.
+ */
 const Layer = kitElement('svg')({ position: 'absolute', inset: 0, width: '100%', willChange: 'transform' })
 
 const plotOf = (time: Pick<TimeAxis, 'min' | 'max'>, value: Pick<ValueAxis, 'min' | 'max'>, width: number, height: number): Plot => ({
@@ -125,7 +128,7 @@ function Curve({ series, plot }: { series: ChartSeries; plot: Plot }) {
   )
 }
 
-/** Approximate distance between two labels, in pixels. */
+/** Approximate distance between two labels of a chart's axis, in pixels. */
 const labelDistance = { time: 110, value: 65 }
 
 const valueTicks = ({ min, max, labelUnit: unit = 1 }: ValueAxis, { height }: Plot) =>
@@ -137,7 +140,9 @@ const Grid = ({ axis, color, plot }: { axis: ValueAxis; color: string; plot: Plo
 interface ValueTextsProps {
   axis: ValueAxis
   plot: Plot
-  /** True if the labels fit on the left of the plot. Otherwise they stand inside it, above their lines. */
+  /**
+   * True if the labels of the vertical axis fit on the left of the curves. Otherwise they stand among the curves, above their grid lines.
+   */
   areBeside: boolean
 }
 
@@ -148,7 +153,7 @@ function ValueTexts({ axis, plot, areBeside }: ValueTextsProps) {
     <g id={id}>
       {formatLabel &&
         valueTicks(axis, plot)
-          // The lowest label would cover the times, and one at the upper edge would be cut off.
+          // Leaves out the axis's lowest label, which would cover the times below, and one at the upper edge, which would be cut off.
           .filter((value) => y(value) > 1 && y(value) < height - 1)
           .map((value) => (
             <Text
@@ -174,7 +179,8 @@ function ValueTexts({ axis, plot, areBeside }: ValueTextsProps) {
 }
 
 function TimeTexts({ axis: { min, max, formatLabel }, plot: { x, width, height } }: { axis: TimeAxis; plot: Plot }) {
-  // Labels at whole minutes and hours, which ticks for plain numbers wouldn't have. Fractions of a second would repeat the second's label.
+  // The time axis has labels at whole minutes and hours, which a scale for plain numbers wouldn't choose. It has none at fractions of a
+  // second, which would repeat the second's text.
   const times = utcTicks(new Date(min), new Date(max), width / labelDistance.time)
     .map(Number)
     .filter((time) => time % 1000 === 0)
@@ -200,7 +206,7 @@ function TimeTexts({ axis: { min, max, formatLabel }, plot: { x, width, height }
   )
 }
 
-/** A label that is readable on each colour of a chart. */
+/** A text in a chart that is readable on each of the chart's colours. */
 const Text = (props: SVGProps<SVGTextElement>) => (
   <text
     fontSize={12}
@@ -213,7 +219,7 @@ const Text = (props: SVGProps<SVGTextElement>) => (
   />
 )
 
-/** Handles the pointer, and shows the line and the tooltip at its place without drawing the chart again. */
+/** Follows the pointer over a chart, and shows the line and the tooltip at its place without drawing the chart again. */
 function PointerArea({ options, plot, children }: { options: TimeChartOptions; plot: Plot; children: ReactNode }) {
   const [hovered, setHovered] = useState<number | null>(null)
   const { time, crosshair, tooltip, onHover, onClick } = options
@@ -231,7 +237,8 @@ function PointerArea({ options, plot, children }: { options: TimeChartOptions; p
     onPointerDown: follow,
     onPointerMove: follow,
     onPointerLeave: () => hover(null),
-    // A finger moves sideways through the chart, but still scrolls the page vertically. `touchAction` works on block elements only.
+    // A finger that moves sideways shows the values along the chart, but one that moves up or down scrolls the page. `touchAction` works on
+    // block elements only.
     style: { display: 'block', touchAction: 'pan-y' },
   }
   const content = hovered === null ? null : tooltip?.(hovered)
@@ -245,9 +252,9 @@ function PointerArea({ options, plot, children }: { options: TimeChartOptions; p
       )}
       {hovered !== null && content && (
         <foreignObject width={width} height={height} style={{ overflow: 'visible', pointerEvents: 'none' }}>
-          {/* The tooltip stands on the side with more room, so that it doesn't cover the second under the pointer. */}
+          {/* The tooltip stands on the side of the pointer with more room, so that it doesn't cover the second under the pointer. */}
           <TooltipRow style={{ flexDirection: x(hovered) > width / 2 ? 'row-reverse' : 'row' }}>
-            {/* The space beside the tooltip shrinks if the tooltip would leave the plot. */}
+            {/* An empty space between the chart's edge and the tooltip. It shrinks if the tooltip would leave the chart. */}
             <div style={{ flex: `0 1 ${Math.min(x(hovered), width - x(hovered)) + 15}px` }} />
             <Tooltip>{content}</Tooltip>
           </TooltipRow>

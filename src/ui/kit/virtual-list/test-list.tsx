@@ -20,7 +20,7 @@ export class Workouts extends VirtualListDataSource<Workout> {
   }
 }
 
-/** A virtual list of 20,000 workouts, for scenes and tests. */
+/** A sample list of 20,000 workouts that renders only the visible ones, for the component gallery and tests. */
 export const WorkoutList = (props: Partial<VirtualListContainerProps<Workout>>) => {
   const [dataSource] = useState(() => new Workouts(20_000))
   return (

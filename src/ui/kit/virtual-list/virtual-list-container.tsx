@@ -30,27 +30,27 @@ export interface VirtualListItem<Item> {
 
 export interface VirtualListContainerProps<Item> {
   dataSource: VirtualListDataSource<Item>
-  /** Height of an item in pixels. With dynamic heights, the estimate for items that haven't been rendered yet. */
+  /** Height of a list item in pixels. If heights differ, this is the estimate for items that haven't been rendered yet. */
   itemHeight: number
   /** True if items differ in height. The list measures them, unless `dynamicItemHeightProp` names the property with their height. */
   dynamicItemHeight?: boolean
   dynamicItemHeightProp?: keyof Item
-  /** How many items are rendered beyond each end of the visible part. */
+  /** How many items the list renders beyond each end of its visible part. */
   additionalBefore?: number
   additionalAfter?: number
-  /** Index of the item at which the list starts. */
+  /** Index of the item that is at the top of the list at first. */
   defaultFirstVisibleIndex?: number
-  /** Scroll position at the start, in pixels. Takes precedence over `defaultFirstVisibleIndex`. */
+  /** How far the list is scrolled at first, in pixels. Takes precedence over `defaultFirstVisibleIndex`. */
   initialScrollPosition?: number
   /** Height in pixels of an element that covers the top of the list. */
   topVisibilityOffset?: number
-  /** Content shown until the list has its size. */
+  /** Content shown until the list knows its size. */
   placeholder?: ReactNode
   placeholderContainerProps?: ComponentPropsWithRef<'div'>
   /** Content above and below the items, which scrolls with them. */
   topContent?: () => ReactNode
   bottomContent?: () => ReactNode
-  /** Called when the first items have been rendered. */
+  /** Called when the list has rendered its first items. */
   doneInitializing?: (scrollElement: HTMLElement) => void
   className?: string
   children: (item: VirtualListItem<Item>) => ReactNode
@@ -80,14 +80,14 @@ export const VirtualListContainer = observer(<Item,>(props: VirtualListContainer
     const { initialScrollPosition = 0, defaultFirstVisibleIndex = 0, doneInitializing } = props
     const firstItem = list.offsetTop + (offsets[defaultFirstVisibleIndex] ?? 0) - topVisibilityOffset
     const position = initialScrollPosition || (defaultFirstVisibleIndex && firstItem)
-    // A position of 0 isn't set, as the member may have scrolled already in the content above the list.
+    // A list that begins at its top isn't scrolled here, as the member may have scrolled already in the content above the items.
     if (position) scrollArea.scrollTop = position
-    // Items that have just been measured move the first one.
+    // Items that have just been measured can move the item at which the list begins, so the list tries again after the next render.
     if (!isPlaced || !isMeasured()) return
     hasStarted.current = true
     doneInitializing?.(scrollArea)
   })
-  // Runs after each render, as items may have come, gone or changed their height.
+  // Runs after each render, as items of the list may have come, gone or changed their height.
   useLayoutEffect(() => {
     start()
     place()
@@ -132,7 +132,7 @@ export const VirtualListContainer = observer(<Item,>(props: VirtualListContainer
   )
 })
 
-/** Positions of the items in pixels from the top of the first one. The last entry is the height of the whole list. */
+/** Positions of the list's items, in pixels from the top of the first one. The last entry is the height of the whole list. */
 function useOffsets<Item>({ dataSource, itemHeight, dynamicItemHeight, dynamicItemHeightProp }: VirtualListContainerProps<Item>) {
   const [heights] = useState(() => new Map<string | number, number>())
   const measured = useRef(0)
@@ -159,7 +159,10 @@ function useOffsets<Item>({ dataSource, itemHeight, dynamicItemHeight, dynamicIt
 
 interface RowProps {
   id: string | number
-  /** Height in pixels, if it's known. A row of another height would move the rest, and the list would never settle. */
+  /**
+   * Height of the list item in pixels, if it's known. A row of another height would move the rows below it, and the list would never
+   * settle.
+   */
   height?: number
   measure?: (id: string | number, height: number) => void
   children: ReactNode
@@ -170,7 +173,7 @@ function Row({ id, height, measure, children }: RowProps) {
     (row: HTMLElement | null) => {
       if (!row || !measure) return
       const tell = () => measure(id, row.getBoundingClientRect().height)
-      // Measures at once, so that the first frame is right.
+      // Measures the item at once, so that the list's first frame is right.
       tell()
       const observer = new ResizeObserver(tell)
       observer.observe(row)
@@ -201,13 +204,14 @@ const ScrollArea = kitElement('div')(({ theme: { mode } }) => ({
   },
 }))
 
-/** Changes of height must apply at once. With reduced motion, all other elements have a short transition. */
+/** Rows of a list must change their height at once. Under reduced motion, they would otherwise get the short transition of all elements. */
 const still = { transition: 'none' }
 
-// Browsers keep a visible item in its place while items above it change. Empty space can't serve them as a reference for that.
+// Empty space in place of items that aren't rendered. Browsers keep a visible item in its place while items above it change, and must not
+// take this space for such an item.
 const Space = kitElement('div')(still, { overflowAnchor: 'none' })
 
-/** A row as high as its item, margins included. */
+/** A row of the list, as high as its item with the item's margins. */
 const RowBox = kitElement('div')(still, { display: 'flow-root' })
 
 const Placeholder = kitElement('div')(({ theme: { mode } }) => ({

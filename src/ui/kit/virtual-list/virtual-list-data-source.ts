@@ -1,6 +1,6 @@
 import { makeObservable, observable } from 'mobx'
 
-/** The items of a virtual list, and which of them are visible. */
+/** The items of a list that renders only its visible part, and which of them are visible. */
 export abstract class VirtualListDataSource<Item> {
   /** Index of the first visible item, or -1 while the list isn't on the screen. */
   firstVisibleIndex = -1

@@ -10,7 +10,7 @@ const show = async (props: Partial<VirtualListContainerProps<Workout>> = {}, cou
   const scrollBox = screen.getByTestId('scrollBox').element() as HTMLElement
   const rows = () => [...scrollBox.querySelectorAll('p')].map((row) => row.textContent)
   const visible = () => [dataSource.firstVisibleIndex, dataSource.lastVisibleIndex]
-  /** Distance in pixels from the top of the list. */
+  /** Distance in pixels between an item and the top of the list. */
   const topOf = (text: string) =>
     screen.getByText(text, { exact: true }).element().getBoundingClientRect().top - scrollBox.getBoundingClientRect().top
   return { dataSource, screen, scrollBox, rows, visible, topOf }

@@ -10,7 +10,7 @@ import { useReducedMotion } from '../theme/reduced-motion'
 
 const wholeWindow: CSSObject = { position: 'absolute', inset: 0 }
 
-/** A background picture. It reaches beyond the edges, where blurring would let the page show through. */
+/** Style of a background picture. The picture reaches beyond the window's edges, where blurring would let the page show through. */
 const picture = (address: string): CSSObject => ({
   position: 'absolute',
   inset: '-8px 0 0 -8px',
@@ -27,10 +27,10 @@ const sharpen = keyframes({ from: { filter: 'blur(8px)' }, to: { filter: 'blur(0
 
 export const BlurInBackground = kitElement(BackgroundImage)({ animation: `${sharpen} 300ms ease-out 300ms backwards` })
 
-/** A layer for content over the window's picture, which fades in. */
+/** A layer over the window's background picture, which fades in with its content. */
 export const FadeInLayer = kitElement('div')(wholeWindow, { animation: `${fadeIn} 300ms ease-out` })
 
-/** A layer that fades in. Inside Motion's `AnimatePresence`, it also fades out. */
+/** A layer that covers the window and fades in. Inside `AnimatePresence` of the library Motion, it also fades out. */
 export function FadeLayer({ children }: { children?: ReactNode }) {
   const transition = { duration: useReducedMotion() ? 0 : 0.3, ease: 'easeOut' } as const
   return (

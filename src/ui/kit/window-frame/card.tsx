@@ -14,16 +14,16 @@ import { RouteHistoryContext } from './routes'
 
 interface CardLook {
   darkBorder?: boolean
-  /** Makes the card lighter than those around it. */
+  /** Makes the card lighter than the cards around it. */
   lighter?: boolean
-  /** Adds a strip which says that the outside version is selected. */
+  /** Adds a strip to a workout's card which says that the version for riding outside is selected. */
   outdoorSelected?: boolean
 }
 
 export interface CardProps extends CardLook, ComponentPropsWithRef<'div'> {
   theme?: ThemeMode
   disabled?: boolean
-  /** A component to render in place of a `div`. With `onClick`, use `PressableTag`, so that the keyboard reaches the card. */
+  /** A component that draws the card in place of a `div`. With `onClick`, use `PressableTag`, so that the keyboard reaches the card. */
   element?: ElementType
   /** Path of a screen, which makes the card a link to it. */
   to?: string

@@ -5,7 +5,7 @@ import { Loader } from '../spinner'
 import { Paragraph } from '../text'
 import { BackgroundImage } from './backgrounds'
 
-/** Fills the window while it's busy. The messages follow each other, and the last one stays. */
+/** Covers the whole window while the application is busy. The messages are shown one after another, and the last one stays. */
 export function LoadingOverlay({ loadingMessages = [] }: { loadingMessages?: readonly string[] }) {
   const message = useCyclingMessage(loadingMessages)
   return (

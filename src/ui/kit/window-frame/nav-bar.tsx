@@ -13,14 +13,14 @@ import { ScreenServicesContext } from './screen-services'
 
 interface NavBarProps {
   level?: 'primary' | 'secondary'
-  /** How the content is distributed along the bar. */
+  /** How the bar's content is distributed along the bar. */
   justify?: CSSProperties['justifyContent']
-  /** Adds a back button at the beginning. */
+  /** Adds a back button at the beginning of the bar. */
   back?: boolean
   shadow?: boolean
   theme?: ThemeMode
   className?: string
-  /** Called by the back button, in place of going back. */
+  /** Called when the back button is clicked, instead of opening the previous screen. */
   onClick?: (event: MouseEvent<HTMLButtonElement>) => void
   measureRef?: Ref<HTMLElement>
   children?: ReactNode

@@ -13,17 +13,17 @@ import { messages } from './messages'
 import { ScreenServicesContext } from './screen-services'
 
 export interface RenderErrorBoundaryProps {
-  /** Name of the failed part in the log. */
+  /** Name by which the log calls the part of the window that has failed. */
   tag: string
-  /** Keeps an error out of the log's index and out of the crash reports. */
+  /** Keeps errors of this part out of the searchable log and out of the crash reports. */
   withoutIndexing?: boolean
-  /** Called when the member closes the error, to remove the failed part. Without it, the previous screen opens. */
+  /** Called when the member closes the error's dialog, to remove the failed part. Without it, the previous screen opens. */
   onDismissError?: () => void
   actionText?: string
   children?: ReactNode
 }
 
-/** Catches errors of components that fail to render, and shows a dialog in their place. The rest of the window goes on. */
+/** Catches errors of components that fail to render, and shows a dialog in place of these components. The rest of the window goes on. */
 export class RenderErrorBoundary extends Component<RenderErrorBoundaryProps, { hasFailed: boolean }> {
   static override contextType = ScreenServicesContext
   static getDerivedStateFromError = () => ({ hasFailed: true })

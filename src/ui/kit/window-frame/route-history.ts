@@ -1,12 +1,12 @@
 import { makeObservable, observable, observableRef, runInAction } from 'mobx'
 import { SimpleEmitter } from '../../../core/simple-emitter'
 
-/** The place of a window's screen. `search` begins with "?" and `hash` with "#", unless they are empty. */
+/** The address of the screen that a window shows. `search` begins with "?" and `hash` with "#", unless they are empty. */
 export interface RouteLocation {
   pathname: string
   search: string
   hash: string
-  /** Data that a screen passes on to the next. */
+  /** Data that one screen passes on to the next. */
   state?: Record<string, any>
 }
 
@@ -16,7 +16,7 @@ export interface RouteLocation {
  */
 export class RouteHistory {
   location: RouteLocation
-  /** Number of screens that have been opened, including the first. */
+  /** Number of screens that have been opened in the window, including the first. */
   length = 1
   readonly #changed = new SimpleEmitter<RouteLocation>()
 
@@ -25,19 +25,21 @@ export class RouteHistory {
     makeObservable(this, { location: observableRef, length: observable })
   }
 
-  /** Opens a path, with its query and fragment. A path that doesn't begin with "/" is relative to the current one. */
+  /**
+   * Opens the screen at a path, which may have a query and a fragment. A path that doesn't begin with "/" is relative to the current one.
+   */
   push = (path: string, state?: RouteLocation['state']) => {
     runInAction(() => this.length++)
     this.replace(path, state)
   }
 
-  /** Opens a path like `push`, but in place of the current screen, so `length` stays the same. */
+  /** Opens a screen like `push`, but in place of the current one, so `length` stays the same. */
   replace = (path: string, state?: RouteLocation['state']) => {
     runInAction(() => (this.location = { ...resolve(path, this.location.pathname), state }))
     this.#changed.emit(this.location)
   }
 
-  /** Calls the listener at each change of the location. Returns a function that removes the listener. */
+  /** Calls the listener whenever the window goes to another screen or address. Returns a function that removes the listener. */
   listen = (listener: (location: RouteLocation) => void) => this.#changed.subscribe(listener)
 }
 

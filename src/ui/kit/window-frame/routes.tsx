@@ -9,8 +9,8 @@ export type RouteParameters = Record<string, string | undefined>
 
 interface RouteProps {
   /**
-   * A pattern such as "/workoutplayer/:id". Unless `exact` is set, it also matches longer paths. Without a pattern, the route always
-   * matches.
+   * Pattern for the path of a screen, such as "/workoutplayer/:id". Unless `exact` is set, it also matches longer paths. Without a pattern,
+   * the screen is always shown.
    */
   path?: string | readonly string[]
   exact?: boolean
@@ -23,7 +23,7 @@ export interface AppRouteProps extends RouteProps {
   withoutIndexing?: boolean
 }
 
-/** A screen that is shown while the window is at its path. If it fails, the rest of the window goes on. */
+/** A screen that is shown while the window is at the screen's path. If the screen fails, the rest of the window goes on. */
 export const AppRoute = ({ tag, withoutIndexing, ...route }: AppRouteProps) => (
   <RenderErrorBoundary tag={routeTag(tag, route.path)} withoutIndexing={withoutIndexing}>
     <Route {...route} />
@@ -44,7 +44,7 @@ const Route = observer(({ path = '/', exact, children }: RouteProps) => {
   return typeof children === 'function' ? children(parameters) : children
 })
 
-/** The parameters in the path, or undefined if the pattern doesn't match. */
+/** The parameters that a pattern such as "/workoutplayer/:id" finds in a path, or undefined if the pattern doesn't match. */
 export function matchPath(pathname: string, pattern: string, exact = false): RouteParameters | undefined {
   const below = exact ? '{/}?' : '{/*}?'
   const match = new URLPattern({ pathname: pattern.replace(/\/$/, '') + below }, { ignoreCase: true }).exec({ pathname })
@@ -53,7 +53,7 @@ export function matchPath(pathname: string, pattern: string, exact = false): Rou
     : undefined
 }
 
-/** Decodes a parameter. In links from outside it may contain a lone "%", which can't be decoded. */
+/** Decodes a parameter of a screen's path. In links from outside it may contain a lone "%", which can't be decoded. */
 function decoded(value: string) {
   try {
     return decodeURIComponent(value)

@@ -13,9 +13,9 @@ import { ScreenServicesContext } from './screen-services'
 import { PageWindowFrame, TitleBarContext } from './window-frame'
 
 interface TitleBarProps {
-  /** True if the system draws the window's title and buttons. */
+  /** True if the operating system draws the window's title and buttons. */
   hasSystemFrame?: boolean
-  /** True if the window shows the small player. */
+  /** True if the window is only a strip with the small version of the player. */
   isMinimal?: boolean
   children?: ReactNode
 }
@@ -35,14 +35,17 @@ export function TitleBar({ hasSystemFrame = true, isMinimal = false, children }:
   )
 }
 
-/** A title bar for windows without the system's. Only the gallery shows it so far. */
+/** A title bar for windows to which the operating system gives none. Only the component gallery shows it so far. */
 const TitleBarStrip = observer(({ isMinimal }: { isMinimal: boolean }) => {
   const frame = use(TitleBarContext)
   const height = isMinimal ? 20 : 32
   const opacity = frame.focused ? undefined : 0.3
   return (
     <Strip style={{ height }}>
-      {/* Dialogs and panels are at the end of the page, and use this variable to begin below the title bar. */}
+      {/*
+        This variable holds the height of the title bar. Dialogs and panels are at the end of the page, and use it to begin below the title
+        bar.
+      */}
       <Global styles={{ ':root': { '--title-bar-height': `${height}px` } }} />
       {import.meta.env.DEV && (
         <>

@@ -3,27 +3,27 @@ import { createContext } from 'react'
 import { SimpleEmitter } from '../../../core/simple-emitter'
 import { closeWindow, maximizeRestoreWindow, minimizeWindow, openDevTools } from '../../../core/window-calls'
 
-/** Controls of the window around the screens. */
+/** What the screens in a window can do with the window, such as minimizing or closing it. */
 export interface WindowFrame {
   /** True while the window has the focus. */
   readonly focused: boolean
   handleMinimize(): void
   handleMaximizeRestore(): void
-  /** Reports an attempt to close the window, and closes it unless that's blocked. */
+  /** Called when the member tries to close the window. Tells the listeners, and closes the window unless that's blocked. */
   handleClose(): void
   handleOpenDevTools(): void
   handleThemeToggle(): void
   /** While true, the window can't be closed or reloaded. */
   readonly isCloseBlocked: boolean
-  /** Keeps the window from closing. It stays blocked until each object that was passed as `by` has released it. */
+  /** Keeps the window from closing, or allows it again. The window stays open until each object that was passed as `by` has allowed it. */
   setCloseBlocked(isBlocked: boolean, by?: object): void
-  /** Fires at each attempt to close the window, in whatever way. */
+  /** Fires whenever the member tries to close the window, in whatever way. */
   readonly closeEvents: Pick<SimpleEmitter, 'subscribe'>
 }
 
 const nothing = () => {}
 
-/** Outside of a `TitleBar`, these controls do nothing. */
+/** Gives components access to the controls of their window. Outside of a `TitleBar`, these controls do nothing. */
 export const TitleBarContext = createContext<WindowFrame>({
   focused: true,
   handleMinimize: nothing,
@@ -49,7 +49,7 @@ export class PageWindowFrame implements WindowFrame {
     return this.#blockers.size > 0
   }
 
-  /** Follows the window's focus. Returns a function that ends this. */
+  /** Keeps `focused` up to date while the window gets or loses the focus. Returns a function that ends this. */
   follow = () => {
     const listening = new AbortController()
     addEventListener('focus', () => this.setFocused(true), listening)

@@ -8,25 +8,28 @@ import { messages } from './messages'
 
 export interface DateDropdownProps {
   date: DateTime | null
-  /** Receives midnight UTC of the chosen day, or null while the three lists don't form a valid date. */
+  /** Called with midnight UTC of the chosen day, or with null while the three lists don't form a valid date. */
   onChange: (date: DateTime | null) => void
   /** Label above the list of months. */
   title: string
   hasError?: boolean
 }
 
-/** The chosen month, day and year. 0 stands for not chosen yet. */
+/** Month, day and year, as chosen in three lists. 0 means that nothing has been chosen yet. */
 interface Parts {
   month: number
   day: number
   year: number
 }
 
-/** Lists for month, day and year, for dates that a calendar reaches only with many clicks, such as a date of birth. */
+/**
+ * Three lists to choose a date by month, day and year. Meant for dates that a calendar reaches only with many clicks, such as a date of
+ * birth.
+ */
 export const DateDropdown = observer(({ date, onChange, title, hasError }: DateDropdownProps) => {
   const [parts, setParts] = useState(() => partsOf(date))
   const [given, setGiven] = useState(date)
-  // A date that wasn't chosen here comes from outside, and replaces the values of the lists.
+  // If the parent component passes another date than the one chosen here, the lists change to that date.
   if (!isSame(date, given)) {
     setGiven(date)
     if (!isSame(date, dateOf(parts))) setParts(partsOf(date))
@@ -62,7 +65,7 @@ export const DateDropdown = observer(({ date, onChange, title, hasError }: DateD
 
 const named = (message: string) => ({ 'aria-label': translate(message), placeholder: translate(message) })
 
-/** An invisible label, which keeps a list's text as low as that of its labelled neighbour. */
+/** An invisible label for a list, so that its text stands as low as that of the list beside it, which has a visible label. */
 const noLabel = '\u00a0'
 
 const numbers = (first: number, last: number) =>

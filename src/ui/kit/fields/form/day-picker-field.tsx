@@ -12,12 +12,12 @@ import { MonthCalendar } from './month-calendar'
 export interface DayPickerFieldProps extends Omit<FormInputProps, 'value' | 'onChange' | 'type' | 'placeholder'> {
   /** Midnight of the chosen day. */
   value?: DateTime | null
-  /** Receives midnight in the member's time zone, or undefined while the text is no date. */
+  /** Called with midnight of the day in the member's time zone, or with undefined while the typed text is no date. */
   onChange: (date: DateTime | undefined) => void
   /** Passes midnight UTC to `onChange` instead. */
   emitAsUtc?: boolean
   onTextInputChange?: (text: string) => void
-  /** The month on which the calendar opens. Defaults to that of the value, or the current one. */
+  /** The month that the calendar shows when it opens. Defaults to that of the chosen date, or the current one. */
   initialMonthDisplayed?: DateTime
 }
 
@@ -33,7 +33,7 @@ export function DayPickerField({
 }: DayPickerFieldProps) {
   const { locale, zone, translatableStrings: texts } = currentTheme()
   const format = dateFormat(dateLocale(locale, zone))
-  /** The text in the field while it has the focus. It may not be a date yet. */
+  /** What the member is typing into the date field. It may not be a date yet. */
   const [typed, setTyped] = useState<string>()
   const [isOpen, setOpen] = useState(false)
   const [field, setField] = useState<HTMLElement | null>(null)
@@ -71,7 +71,7 @@ export function DayPickerField({
     document.querySelector<HTMLElement>(`#${CSS.escape(pickerId)} td [tabindex="0"]`)?.focus()
   }
   return (
-    // Events of the calendar popup bubble through this element, too.
+    // React also passes events of the calendar popup to this element, although the popup is elsewhere in the page.
     <Field ref={setField} onBlur={leave} onKeyDown={enterByKey}>
       <FormInput
         role="combobox"
@@ -93,12 +93,12 @@ export function DayPickerField({
           id={pickerId}
           role="dialog"
           aria-label={texts.srChooseDate}
-          // Takes the focus when a finger misses a day. Otherwise the field would lose it and close the calendar.
+          // The calendar takes the focus when a finger misses a day. Otherwise the date field would lose the focus and close the calendar.
           tabIndex={-1}
           style={picker.style}
         >
           <MonthCalendar
-            // Shows the month of the date that is being typed.
+            // Each new `key` makes the calendar show the month of the date that is being typed.
             key={value?.toISODate()}
             selected={value ?? undefined}
             month={(typed && value) || initialMonthDisplayed || value || DateTime.now().setZone(zone)}

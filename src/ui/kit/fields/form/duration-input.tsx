@@ -12,7 +12,7 @@ import { messages } from './messages'
 
 export interface DurationInputProps extends Pick<ComponentPropsWithRef<'div'>, 'ref' | 'className'> {
   value: Duration | null | undefined
-  /** Receives null for a duration of 0. */
+  /** Called with the new duration, or with null if that's 0. */
   onChange?: (value: Duration | null) => void
   label?: string
   hasError?: boolean
@@ -29,14 +29,14 @@ type Parts = Record<Field['unit'], string>
 
 const twoDigits = (value: number) => String(value).padStart(2, '0')
 
-/** Splits a duration into hours, minutes and seconds. 30 hours stay 30 hours. */
+/** Splits a duration into hours, minutes and seconds. 30 hours don't become a day and 6 hours. */
 function durationParts(duration: Duration | null | undefined): Parts {
   if (!duration) return { hours: '', minutes: '', seconds: '' }
   const { hours, minutes, seconds } = duration.shiftTo('hours', 'minutes', 'seconds')
   return { hours: twoDigits(hours), minutes: twoDigits(minutes), seconds: twoDigits(Math.floor(seconds)) }
 }
 
-/** A field for hours, minutes and seconds. Calls `onChange` when the member leaves a part or presses Enter. */
+/** A field for hours, minutes and seconds. Calls `onChange` when the member leaves one of the three or presses Enter. */
 export const DurationInput = observer(function DurationInput({
   value,
   onChange,
@@ -47,7 +47,7 @@ export const DurationInput = observer(function DurationInput({
 }: DurationInputProps) {
   const { translatableStrings: texts } = currentTheme()
   const id = useFieldId(undefined, label)
-  /** Typed values that haven't been passed to `onChange` yet. */
+  /** The hours, minutes and seconds that the member has typed, until they are passed to `onChange`. */
   const [draft, setDraft] = useState<Parts>()
   const parts = draft ?? durationParts(value)
   const length = value?.toMillis()
@@ -89,7 +89,7 @@ export const DurationInput = observer(function DurationInput({
               maxLength={2}
               placeholder={field.placeholder}
               value={parts[field.unit]}
-              // Letters are refused here, because refusing them in `onChange` would still clear the selection.
+              // Keeps letters out of the field. If they were refused only in `onChange`, the selected digits would no longer be selected.
               onBeforeInput={(event) => /\D/.test(event.data ?? '') && event.preventDefault()}
               onChange={({ target: { value: text } }) => {
                 if (/^\d*$/.test(text) && Number(text) <= field.most) setDraft({ ...parts, [field.unit]: text })
@@ -98,7 +98,7 @@ export const DurationInput = observer(function DurationInput({
               onBlur={() => commit()}
               onKeyDown={press(field)}
             />
-            {/* Hidden from screen readers, as the arrow keys do the same. */}
+            {/* These arrow buttons are hidden from screen readers, as the arrow keys do the same. */}
             <Steps aria-hidden>
               <UnstyledButton type="button" tabIndex={-1} onClick={() => step(field, 1)}>
                 <ChevronUpIcon size={10} />

@@ -2,7 +2,7 @@ import { Paragraph, type ParagraphProps } from '../../text'
 import { currentTheme } from '../../theme/theme'
 import { pickForMode } from '../../tokens'
 
-/** The error below a field. Screen readers announce it as soon as it appears. */
+/** The error message below a form field. Screen readers announce it as soon as it appears. */
 export const ErrorText = ({ children, ...props }: ParagraphProps) => {
   const color = pickForMode({ light: 'error', dark: 'errorDark' } as const, currentTheme().mode)
   return (

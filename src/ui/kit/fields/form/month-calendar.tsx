@@ -9,7 +9,7 @@ import { colorPalette, defaultTextColor, fontFamily, paletteColorForMode } from 
 
 interface MonthCalendarProps {
   selected?: DateTime
-  /** Any day of the month that is shown first. */
+  /** Any day of the month that the calendar shows first. */
   month: DateTime
   onSelect: (day: DateTime) => void
 }
@@ -50,7 +50,7 @@ export function MonthCalendar({ selected, month, onSelect }: MonthCalendarProps)
 const Chevron = ({ orientation }: { orientation?: string }) =>
   orientation === 'left' ? <ChevronLeftIcon size={14} /> : <ChevronRightIcon size={14} />
 
-/** The same day in the computer's time zone, the only one that the calendar library knows. */
+/** The same date in the computer's time zone, the only one that the calendar library knows. */
 const dayOf = ({ year, month, day }: DateTime) => new Date(year, month - 1, day)
 
 const Calendar = kitElement('div')(fitsWindow, ({ theme }) => ({

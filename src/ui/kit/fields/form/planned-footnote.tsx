@@ -8,13 +8,13 @@ import { messages } from './messages'
 
 export interface PlannedFootnoteProps {
   text: string | number
-  /** Marks the text as the planned value. */
+  /** Puts the word "Planned" before the text. */
   planned?: boolean
-  /** Formats the text as a number in the member's language. */
+  /** True if the text is a number, which is then written as usual in the member's language. */
   numeric?: boolean
 }
 
-/** A strip attached to the lower edge of a field. */
+/** A strip at the lower edge of a form field that shows another value, such as the planned one. */
 export const PlannedFootnote = observer(function PlannedFootnote({ text, planned, numeric }: PlannedFootnoteProps) {
   const { locale } = currentTheme()
   return (

@@ -8,7 +8,7 @@ export enum StepperAction {
   Set = 2,
 }
 
-/** Changes the value. `text` is what the member typed, and comes only with `Set`. */
+/** Changes the number in the field. `text` is what the member has typed, and comes only with the action `Set`. */
 export type SetStepperValue = (action: StepperAction, text?: string) => void
 
 export interface StepperProps {

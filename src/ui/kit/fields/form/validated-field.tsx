@@ -13,18 +13,18 @@ export interface ValidatedFieldProps {
   /** Name of the field in `viewModel`. */
   field: string
   viewModel: Errors
-  /** A second model with errors about the field, which come after those of `viewModel`. */
+  /** A second form model that may have errors about this field. They are shown after those of `viewModel`. */
   parentViewModel?: Errors
-  /** Marks the field as saved while true. */
+  /** Shows the word "Saved" at the field while this is true. */
   saved?: boolean
-  /** Position of the word "Saved", in pixels from the top and from the right. */
+  /** Distance of the word "Saved" from the top and right edge of the field, in pixels. */
   savedPosition?: readonly [top: number, right: number]
   /** Test id of the error message. */
   automationId?: string
   children: ReactNode
 }
 
-/** A field with its first error below it. */
+/** Shows a form field with the first of its errors below it. */
 export const ValidatedField = observer(function ValidatedField({
   field,
   viewModel,

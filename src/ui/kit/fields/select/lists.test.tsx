@@ -22,7 +22,7 @@ test('A plain list reports the value of an option, shows the choice at once, and
   const list = page.getByRole('combobox', { name: 'Intensity' })
   const shown = () => (list.element() as HTMLSelectElement).selectedOptions[0]?.textContent
   expect(shown()).toBe('Select')
-  // Chromium draws the open list by itself, with white letters on white if entries have no background.
+  // Chromium draws the open list by itself. If the entries had no background, it would show white letters on white.
   expect(getComputedStyle(list.element().lastElementChild!).backgroundColor).not.toBe('rgba(0, 0, 0, 0)')
   await userEvent.selectOptions(list, 'Hard')
   expect({ onChangeCalls: onChange.mock.calls, shown: shown() }).toEqual({ onChangeCalls: [[20]], shown: 'Hard' })
@@ -45,7 +45,7 @@ async function renderSearch(props: Partial<SearchSelectProps<Activity>> = {}) {
 test('Typing finds an entry of a searchable list', async () => {
   const { list, onChange } = await renderSearch()
   await userEvent.click(page.getByText('Select'), { force: true })
-  // The second group's heading has no text that could name it.
+  // The heading of the second group of options is blank, so it can't name the group.
   expect(
     page
       .getByRole('group')

@@ -10,9 +10,9 @@ import { fieldPlaceholderColor } from '../field-styles'
 import { messages } from '../messages'
 import { OptionGroup, SelectClearIndicator, SelectDropdownIndicator, SelectGroupHeading, SelectMenuList } from './select-parts'
 
-/** Props that aren't listed here go to the library's list. */
+/** Props of a list with a search field. Those that aren't declared here go to the list of the library react-select. */
 export interface SearchSelectProps<Option> extends Omit<FieldFrameProps, 'icon'>, Omit<Props<Option, false, GroupBase<Option>>, 'isMulti'> {
-  /** Id of the text field in the list. */
+  /** Id of the text field in which the member searches the list. */
   id?: string
   ref?: Ref<SelectInstance<Option, false>>
 }
@@ -56,7 +56,7 @@ export const SearchSelect = observer(function SearchSelect<Option>({
           IndicatorSeparator: null,
         }}
         isRtl={document.dir === 'rtl'}
-        // Panels cut off what overflows them, so the open list is drawn in a layer of its own.
+        // Side panels cut off what overflows them, so the open list is drawn in a layer of its own above the page.
         menuPortalTarget={layer}
         menuPosition="fixed"
         menuPlacement="auto"
@@ -71,20 +71,20 @@ export const SearchSelect = observer(function SearchSelect<Option>({
         }}
         {...props}
       />
-      {/* The layer needs no `close`, as the library closes the list by itself. */}
+      {/* The layer that the open list is drawn in. It needs no `close`, as react-select closes the list by itself. */}
       <Layer ref={setLayer} isOpen={props.menuIsOpen ?? isOpen} />
     </FieldFrame>
   )
 }) as <Option>(props: SearchSelectProps<Option>) => React.ReactNode
 
-/** Keeps a closed list from handling Escape, which is meant for the dialog or the panel around it. */
+/** Keeps a closed list from reacting to the Escape key, which is meant for the dialog or the panel around the list. */
 function leaveEscape(event: KeyboardEvent) {
   const isClosed = (event.target as Element).getAttribute('aria-expanded') !== 'true'
-  // The library checks `defaultPrevented` of React's event. The browser's own event isn't changed.
+  // The library react-select checks `defaultPrevented` of React's event. The browser's own event stays unchanged.
   if (event.key === 'Escape' && isClosed) event.defaultPrevented = true
 }
 
-/** Announcements for screen readers, as the library's own are in English only. */
+/** Texts that screen readers announce while the member uses a list. Those of the library react-select are in English only. */
 const announcements: AriaLiveMessages<any, false, any> = {
   guidance: () => '',
   onChange: ({ label = '' }) => label,
@@ -94,7 +94,7 @@ const announcements: AriaLiveMessages<any, false, any> = {
 
 const looks = (mode: ThemeMode, isLabelled: boolean): StylesConfig => {
   const text = { color: colorPalette[defaultTextColor(mode)], fontFamily, fontSize: '1.6rem', lineHeight: '1.9rem' }
-  // Height that puts icons beside the text, which stands lower under a label.
+  // Height of the list's icons. It puts them beside the text, which stands lower if the list has a label.
   const icon = { height: isLabelled ? 43 : 32, alignItems: 'center', cursor: 'pointer' }
   return {
     container: (base) => ({ ...base, position: 'static', width: '100%', height: '100%' }),

@@ -13,7 +13,7 @@ import { isNonEmptyText } from '../../focus'
 import { ChevronDownIcon, CloseIcon } from '../../icons/icons'
 import { Label } from '../../text'
 
-// Components that replace the library's own in searchable lists.
+// Components that replace those of the library react-select in lists with a search field.
 
 export const SelectDropdownIndicator = <Option,>(props: DropdownIndicatorProps<Option, false>) => (
   <components.DropdownIndicator {...props}>
@@ -35,12 +35,12 @@ export const SelectGroupHeading = <Option,>({ children, ...props }: GroupHeading
 
 const GroupHeadingLabel = styled(Label)({ padding: '4px 16px 8px' })
 
-/** The open list. It has the field's name, and Tab skips it, though browsers make scrollable elements focusable. */
+/** The entries of an open list. They have the field's name, and Tab skips the list, though browsers make scrollable elements focusable. */
 export const SelectMenuList = <Option,>(props: MenuListProps<Option, false>) => (
   <components.MenuList {...props} innerProps={{ ...props.innerProps, 'aria-label': props.selectProps['aria-label'], tabIndex: -1 }} />
 )
 
-/** A group of options, named by its heading. Without a text in the heading it isn't announced as a group. */
+/** A group of options in a list, named by its heading. If the heading has no text, screen readers don't announce a group. */
 export function OptionGroup<Option>({ innerProps, ...props }: GroupProps<Option, false, GroupBase<Option>>) {
   const headingId = props.headingProps.id as string
   const [isHeaded, setHeaded] = useState(isNonEmptyText(String(props.label ?? '')))

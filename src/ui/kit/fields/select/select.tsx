@@ -13,7 +13,7 @@ export interface SelectOption<Value> {
   isDisabled?: boolean
 }
 
-/** `className` goes to the frame, and props that aren't listed here go to the native list. */
+/** Props of a list. `className` goes to the frame around the list, and props that aren't declared here go to the `select` element. */
 export interface SelectProps<Value extends string | number>
   extends Omit<FieldFrameProps, 'icon'>,
     Omit<ComponentPropsWithRef<'select'>, 'value' | 'defaultValue' | 'onChange' | 'children' | 'className'> {
@@ -25,7 +25,7 @@ export interface SelectProps<Value extends string | number>
   placeholder?: string
 }
 
-/** A list of which one entry can be chosen. The system draws the open list, so it behaves as members are used to. */
+/** A list of which one entry can be chosen. The operating system draws the open list, so it behaves as members are used to. */
 export const Select = observer(function Select<Value extends string | number>({
   id,
   label,
@@ -51,7 +51,7 @@ export const Select = observer(function Select<Value extends string | number>({
     <FieldFrame id={selectId} label={label} hasError={hasError} isDisabled={isDisabled} className={className} icon="arrow-down">
       <SelectElement
         id={selectId}
-        // Native values are texts, so the value is the option's index.
+        // The browser's own lists can only have texts as values, so an option's index serves as its value.
         value={index}
         disabled={isDisabled}
         aria-invalid={hasError || undefined}
@@ -71,7 +71,7 @@ export const Select = observer(function Select<Value extends string | number>({
   )
 }) as <Value extends string | number>(props: SelectProps<Value>) => React.ReactNode
 
-/** Shows a choice at once, even if the parent takes time to store it. A new `value` replaces the choice. */
+/** Shows the chosen entry at once, even if the parent component takes time to store it. A new `value` from the parent replaces it. */
 function useChoice<Value>(value?: Value, defaultValue?: Value) {
   const [chosen, choose] = useState(value ?? defaultValue)
   const [known, setKnown] = useState(value)
@@ -86,9 +86,9 @@ const SelectElement = kitElement('select')(fieldTextStyle, ({ value, theme }) =>
   height: '100%',
   appearance: 'none',
   cursor: 'inherit',
-  // The frame fades the disabled list already.
+  // The frame around a disabled list is pale already, so the list itself needn't be.
   '&:disabled': { opacity: 1 },
-  // The open list takes its colours from here. Without a background, its entries would be white in dark themes, too.
+  // The open list takes its colours from these styles. Without a background, its entries would be white in dark themes, too.
   colorScheme: theme.mode,
   '& option': { backgroundColor: colorPalette[defaultSurfaceColor(theme.mode)] },
   ...(value === -1 && { color: colorPalette[fieldPlaceholderColor(theme.mode)] }),

@@ -14,13 +14,13 @@ export interface StartTimePickerProps {
   onChange: (value: number | null) => void
   disabled?: boolean
   placeholder?: string
-  /** Label of the entry for no start time. */
+  /** Label of the list's entry that stands for no start time. */
   defaultLabel?: string
   className?: string
 }
 
 interface TimeOption {
-  /** The time as "6:30 pm", or an empty text for no start time. */
+  /** A start time such as "6:30 pm", or an empty text for no start time. */
   value: string
   label: string
 }
@@ -33,7 +33,7 @@ const optionOf = (time: string): TimeOption => ({
     .toLowerCase(),
 })
 
-/** A list of start times, which also accepts typed ones. */
+/** A list of start times for a planned activity. The member can also type a time. */
 export const StartTimePicker = observer(function StartTimePicker({
   value,
   onChange,
@@ -45,13 +45,14 @@ export const StartTimePicker = observer(function StartTimePicker({
   const list = useRef<SelectInstance<TimeOption, false>>(null)
   const [typed, setTyped] = useState('')
   /**
-   * The latest typed text. `typed` may be outdated, as choosing an entry clears the text and can leave the field before the next render.
+   * The text typed last. The state `typed` may be outdated, as choosing an entry clears the text and can leave the field before the next
+   * render.
    */
   const typedNow = useRef(typed)
   const times = timesFor(typed)
   const choose = (time: string | undefined) => onChange(time ? Number(timeTextToMilliseconds(time)) : null)
 
-  // The typed time is complete, so the field is left, which saves the member a key.
+  // Once the typed time is complete, the field loses the focus by itself, which saves the member a key.
   const isFinished = readTypedTime(typed)?.isAmbiguous === false
   useEffect(() => {
     if (isFinished) list.current?.blur()
@@ -67,7 +68,8 @@ export const StartTimePicker = observer(function StartTimePicker({
       hasError={times.length === 0}
       isClearable
       backspaceRemovesValue={false}
-      // Otherwise, leaving an open list would choose its first entry, and so clear a time that isn't a quarter hour.
+      // Otherwise, leaving the open list with Tab would choose its first entry, which clears the start time, if the time isn't a quarter
+      // hour.
       tabSelectsValue={false}
       placeholder={placeholder}
       noOptionsMessage={() => translate(messages.invalidTime)}
@@ -76,7 +78,7 @@ export const StartTimePicker = observer(function StartTimePicker({
       value={typeof value === 'number' ? optionOf(timeOfDayLabel(Duration.fromMillis(value))) : null}
       onChange={(option) => choose(option?.value)}
       inputValue={typed}
-      // The list clears its text when it loses the focus, after `onBlur`.
+      // When the list loses the focus, it clears the typed text only after it has called `onBlur`.
       onInputChange={(text) => {
         typedNow.current = text
         setTyped(text)
