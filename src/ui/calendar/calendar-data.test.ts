@@ -24,7 +24,7 @@ const row = { memberId: 7, isStable: true, updated: DateTime.utc(2024, 3, 5) }
 test("a day lists finished activities by the member's time zone, then planned ones, and a ride replaces its planned activity", async () => {
   const { db, load, namesOn } = await open()
   await db.workoutRecords.upsertBatch([
-    // 4:00 UTC on March 6 is still March 5 in Denver, the member's time zone.
+    // The clock shows 4:00 UTC on March 6, but in Denver, the member's time zone, it's still March 5.
     { ...row, id: 'late ride', dateTime: DateTime.utc(2024, 3, 6, 4) },
     { ...row, id: 'early ride', dateTime: DateTime.utc(2024, 3, 5, 13) },
     { ...row, id: 'the day before', dateTime: DateTime.utc(2024, 3, 5, 6, 59, 59) },

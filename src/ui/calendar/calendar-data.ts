@@ -16,8 +16,8 @@ import type { PlannedActivity } from '../../planning/planned-activity'
 export type CalendarItem = WorkoutRecord | Activity | PlannedActivity
 
 /**
- * Returns the items of the member's calendar by day, from rows that the window has already loaded. Observers are updated when these
- * change. `day` may be any time on the day.
+ * Returns what is on the member's calendar by day, from database rows that the window has already loaded. MobX observers are updated when
+ * these change. `day` may be any time on the day.
  */
 export class CalendarData {
   readonly #days = new Map<string, IComputedValue<readonly CalendarItem[]>>()
@@ -28,7 +28,10 @@ export class CalendarData {
     private readonly series: Pick<CalendarRecurrenceStore, 'plannedActivities'>,
   ) {}
 
-  /** All items of a day: finished ones first, then planned ones. A finished activity replaces the planned one that it completed. */
+  /**
+   * Everything on a day of the calendar: finished activities first, then planned ones. A finished activity replaces the planned one that it
+   * completed.
+   */
   itemsOn(day: DateTime): readonly CalendarItem[] {
     const date = utcDateOnly(day)
     const key = date.toISODate()!
@@ -42,7 +45,8 @@ export class CalendarData {
     const date = utcDateOnly(day)
     const { plannedActivities } = this.db
     const ofSeries = this.#ofSeries.get().get(date.toMillis()) ?? []
-    // A day that was changed on its own may stay in its series for a few more requests, so it's left out there.
+    // After one day of a repeating series was changed, the series may still contain the old version of that day for a few requests. It's
+    // left out here.
     return [...plannedActivities.getAllFromCache('date', date), ...ofSeries.filter(({ id }) => !plannedActivities.getFromCache(id))]
   }
 
@@ -72,19 +76,22 @@ export class CalendarData {
     return (!!ride && isShown(ride)) || (!!activity && this.#isOtherSport(activity))
   }
 
-  /** Every ride also has an `Activity` row, which isn't shown. Sports other than running need the role `AppAllActivityTypes`. */
+  /**
+   * True for a run, and for other sports if the member has the role `AppAllActivityTypes`. Rides also have an `Activity` row in the
+   * database, which the calendar doesn't show.
+   */
   #isOtherSport(activity: Activity): boolean {
     const seesAll = this.db.memberService.current?.hasRole?.(MemberRole.AppAllActivityTypes) ?? false
     return isShown(activity) && (activity.type === ActivityType.Running || (activity.type > ActivityType.Running && seesAll))
   }
 }
 
-/** Hides rides and activities that are still being recorded or are marked for deletion. */
+/** False for rides and activities that are still being recorded or are marked for deletion, as the calendar hides these. */
 const isShown = ({ isDeleted, isStable }: { isDeleted: boolean; isStable: boolean }) => isStable && !isDeleted
 
 /**
- * Sorts by time of day. Activities without a time are sorted by creation date, so that editing one doesn't move it. The stages of a
- * triathlon stay together, in race order.
+ * Sorts planned activities by time of day. Those without a time are sorted by creation date, so that editing one doesn't move it. The
+ * stages of a triathlon stay together, in race order.
  */
 function inOrder(planned: readonly PlannedActivity[]): PlannedActivity[] {
   const sorted = planned.toSorted(
@@ -96,5 +103,5 @@ function inOrder(planned: readonly PlannedActivity[]): PlannedActivity[] {
   )
 }
 
-/** Sorts activities without a time of day last. */
+/** Sort key that puts activities without a time of day last. */
 const timeOf = ({ timeOfDay }: PlannedActivity) => timeOfDay?.toMillis() ?? Number.POSITIVE_INFINITY

@@ -33,7 +33,7 @@ const looks = {
 
 const lookOf = (color?: DayColor | null) => (color === DayColor.Red || color === DayColor.Yellow ? looks[color] : null)
 
-/** Icon for a day on which the member should rest or ride easily, with an explanation. */
+/** Icon for a day on which the member is tired and should rest (red) or ride easily (yellow), with an explanation. */
 export const DayBadge = observer(({ color }: { color?: DayColor | null }) => {
   const { mode } = currentTheme()
   const look = lookOf(color)
@@ -53,13 +53,16 @@ export const DayBadge = observer(({ color }: { color?: DayColor | null }) => {
   )
 })
 
-/** Styles for the box of a red or yellow day. Its border is a shadow, which takes no room, so that all days line up. */
+/**
+ * Returns the styles that highlight a red or yellow day of the calendar. The border is drawn as a shadow, which takes no room, so that all
+ * days line up.
+ */
 export function dayHighlight(color?: DayColor | null): CSSObject {
   const look = lookOf(color)
   return look ? { borderRadius: 4, background: `rgba(${look.tone},0.1)`, boxShadow: `inset 0 0 0 2px rgba(${look.tone},0.8)` } : {}
 }
 
-/** Warns a member who loads a workout on a red day, on which they should rest. */
+/** Warns a member who loads a workout on a red day: one on which they should rest. */
 export const openRedDayAlert = (loadWorkout: () => void) =>
   modalStore.openModal({
     basicModalProps: {

@@ -30,7 +30,9 @@ export type RideDetails = Pick<WorkoutRecordRow, 'id' | 'memberId'> &
     >
   >
 
-/** Corrects finished rides: first at the web service, then locally once it has accepted the change. */
+/**
+ * Saves a member's corrections of finished rides: first at the web service, and in the local database once the service has accepted them.
+ */
 export class WorkoutRecordCardStore extends RequestStatusState {
   constructor(
     private readonly sender: RequestSender,
@@ -42,8 +44,8 @@ export class WorkoutRecordCardStore extends RequestStatusState {
   }
 
   /**
-   * Saves corrections of a ride. Returns whether the web service accepted them; false while another save is running. Fields in
-   * `untouched` keep the service's value, as the phone or another computer may have changed it since the last sync.
+   * Saves corrections of a ride. Returns whether the web service accepted them; false while another save is running. Fields in `untouched`
+   * keep the value that the web service has, as the phone or another computer may have changed it since the last sync.
    */
   async updateWorkoutRecordDetails(edited: RideDetails, untouched: readonly (keyof RideDetails)[] = []): Promise<boolean> {
     if (this.Status === RequestStatus.Pending) return false
@@ -54,8 +56,8 @@ export class WorkoutRecordCardStore extends RequestStatusState {
         details = await withLatest(edited, untouched, async () => rideFromRecord((await this.rides.get(edited.id)) ?? {}), this.log)
         return this.rides.post(details)
       })
-      // Stores a time one second before the service's own. Otherwise, edits from other computers within the same second would count as
-      // older and never arrive here.
+      // Stores the time of the ride's last change as one second earlier than the web service does. Otherwise, a sync would take changes
+      // that another computer makes within the same second for older ones, and ignore them.
       const updated = DateTime.fromISO(data.Updated, { zone: 'utc' }).minus({ seconds: 1 })
       await this.#keep({ ...details, tss: data.Tss, updated })
       this.setStatus(RequestStatus.None)
@@ -65,7 +67,7 @@ export class WorkoutRecordCardStore extends RequestStatusState {
     }
   }
 
-  /** Stores locally what the service has accepted. If that fails, the next sync brings the change. */
+  /** Stores in the local database what the web service has accepted. If that fails, the next sync brings the change. */
   async #keep({ id, ...changes }: Partial<WorkoutRecordRow> & Pick<WorkoutRecordRow, 'id'>) {
     try {
       await this.updates.updateWorkoutRecordAndImages(id, changes)
@@ -92,7 +94,7 @@ export interface ActivityDetailsUpdate {
   metrics?: MetricValues
 }
 
-/** Metric of an activity, as the web service returns it. */
+/** An additional value of an activity, such as the number of sets in strength training, as the web service returns it. */
 interface StoredMetric {
   Id: number
   ActivityId: string
@@ -102,7 +104,7 @@ interface StoredMetric {
   Parameters?: string | null
 }
 
-/** Corrects and deletes runs and activities in other sports. Rides are corrected by `WorkoutRecordCardStore`. */
+/** Saves a member's corrections of runs and activities in other sports, and deletes them. For rides, `WorkoutRecordCardStore` does this. */
 export class ActivityStore extends RequestStatusState {
   constructor(
     private readonly sender: RequestSender,
@@ -113,7 +115,7 @@ export class ActivityStore extends RequestStatusState {
     super()
   }
 
-  /** Fields in `untouched` keep the value that the web service has. */
+  /** Saves corrections of an activity. Fields in `untouched` keep the value that the web service has. */
   async updateActivityDetails(
     id: string,
     { metrics, ...edited }: ActivityDetailsUpdate,
@@ -173,7 +175,10 @@ export class ActivityStore extends RequestStatusState {
   }
 }
 
-/** Returns the edited details, with `fields` as the web service has them now. If they can't be read, the edited values are kept. */
+/**
+ * Returns the edited details of a ride or activity, but reads the given `fields` from the web service again. If that fails, their values in
+ * `edited` are kept.
+ */
 async function withLatest<T extends object>(
   edited: T,
   fields: readonly (keyof T)[],

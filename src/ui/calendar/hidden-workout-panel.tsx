@@ -26,7 +26,10 @@ interface UnrevealedWorkoutDetailsPanelProps {
   isOutside: boolean
 }
 
-/** Details of a workout that stays hidden until its day: only its kind, what that trains, and roughly how hard it is. */
+/**
+ * Details panel of a workout that the member may see only on its day. Until then, it shows the kind of workout, what that trains, and
+ * roughly how hard it is.
+ */
 export const UnrevealedWorkoutDetailsPanel = observer(({ activity, date, isOutside }: UnrevealedWorkoutDetailsPanelProps) => {
   if (!activity.aiWorkoutDetails) return null
   const { duration, intensityFactor, tss, profileId, progressionId } = activity.aiWorkoutDetails
@@ -99,7 +102,7 @@ const Description = observer(({ kind }: { kind: string | undefined }) => {
   )
 })
 
-/** Upper part with the picture of the workout's kind. In a low window, it gives up its spare room before the texts below lose any. */
+/** Upper part of the panel, with the picture for the workout's kind. In a low window, it shrinks before the texts below do. */
 const Kind = kitElement('div')(({ theme: { mode } }) => ({
   display: 'flex',
   flexDirection: 'column',

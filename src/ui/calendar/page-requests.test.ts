@@ -33,7 +33,10 @@ test.each<[what: string, ItemToOpen]>([
   })
 })
 
-/** Sends a request to open an item. The calendar has only a ride, and the workout list only the workout with the id 5. */
+/**
+ * Sends the request with which a hosted page opens the details of a ride or workout. The calendar has only a ride, and the workout list
+ * only the workout with the id 5.
+ */
 async function ask(info: ItemToOpen) {
   const bus = new MessageBus()
   const panels = new NavigationStore()

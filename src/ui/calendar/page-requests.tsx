@@ -20,7 +20,10 @@ import { type DetailsItem, openDetails } from './details/open'
 import { messages } from './messages'
 import { openWeek } from './week-panel'
 
-/** Opens the details that hosted web pages (calendar and workout library) ask for, as these pages have no panels of their own. */
+/**
+ * Opens the details panel of a workout or activity when the calendar or the workout library asks for it. These are hosted web pages, which
+ * have no panels of their own.
+ */
 export class PageRequests {
   constructor(
     private readonly messageBus: Pick<MessageBus, 'subscribe'>,
@@ -65,13 +68,14 @@ export class PageRequests {
 
 interface AwaitedItemProps {
   find(): DetailsItem | null
-  /** Loads the item. Resolves when there's nothing more to wait for. */
+  /** Loads the workout or activity that the panel will show. Resolves when there's nothing more to wait for. */
   bring(): Promise<unknown>
   panels: NavigationStore
 }
 
 /**
- * Placeholder for the details of an item that isn't loaded yet. The details open when it arrives, unless the member has closed the panel.
+ * Panel that waits for a workout or activity that isn't loaded yet. The details open when it arrives, unless the member has closed the
+ * panel.
  */
 const AwaitedItem = observer(({ find, bring, panels }: AwaitedItemProps) => {
   const item = find()

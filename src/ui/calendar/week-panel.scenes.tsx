@@ -25,7 +25,7 @@ import { DetailsViewModelFactory } from './details/models/factory'
 import { openWeek, WeekPanel } from './week-panel'
 
 const { planned, ridden, outside, race, run, swim, strength, test } = sceneItems()
-/** An open ride on a plan's Tuesday. Tuesdays are hard, but not on yellow days, when the member is tired. */
+/** A ride without a workout, on a Tuesday in a plan. Tuesdays are hard, but not on yellow days, when the member is tired. */
 const open = scenePlan({
   name: 'Coffee Ride',
   openType: OpenType.GroupRide,
@@ -44,7 +44,7 @@ const copying = () =>
     { current: null } as never,
   )
 
-/** Provides the services that the week panel needs. `items` has one list for each day. */
+/** Provides the services that the panel with a week of the calendar needs. `items` has one list of activities for each day. */
 const WithWeek = ({ items = week, children }: { items?: CalendarItem[][]; children?: ReactNode }) => {
   const [panels] = useState(() => new NavigationStore())
   return (
@@ -76,7 +76,7 @@ const WithWeek = ({ items = week, children }: { items?: CalendarItem[][]; childr
   )
 }
 
-/** Shows the week in the size of a large side panel in the smallest window. */
+/** Shows the panel with a week of the calendar as large as it is in the smallest window. */
 const Shown = ({ day = tuesday, height = 608, children }: { day?: DateTime; height?: number; children?: ReactNode }) => (
   <WithWeek>
     <Panel style={{ height }}>
@@ -92,14 +92,17 @@ const CopyRace = () => {
   return null
 }
 
-/** Shows the week as after returning from the details of its only item. */
+/** Shows the week as it looks when the member returns to it from the details of its only activity. */
 const OpenWeek = () => {
   const panels = useService(NavigationStore)
   useEffect(() => openWeek(panels, { day: tuesday, opened: 'plan' }), [panels])
   return <SidePanel />
 }
 
-/** A day with a planned FTP test. Starting the FTP detection covers the panel at once. */
+/**
+ * A day with a planned test of the threshold power (FTP). If the member estimates the FTP from past rides instead, that covers the panel at
+ * once.
+ */
 export const TestToday = ({ workflow = aiFtpForTests({ canUseAiFtp: () => new Promise(() => {}) }).workflow }) => {
   const [aiFtp] = useState(() => ({ orchestrator: workflow }) as AiFtp)
   return (

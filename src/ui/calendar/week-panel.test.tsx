@@ -47,7 +47,7 @@ test('In a small window, the chosen day is scrolled into view', async () => {
 test('The member can start an FTP detection in place of a test, and it covers the panel', async () => {
   const { workflow } = aiFtpForTests({ canUseAiFtp: () => new Promise(() => {}) })
   await renderScene(() => <TestToday workflow={workflow} />)
-  // The focus is on the card, as after returning from its details, and not on its buttons.
+  // The member has returned from the details of the test. The focus is on its card, and not on the buttons below.
   await expect.element(page.getByRole('button', { name: /Ramp Test/ })).toHaveFocus()
   await expect.element(page.getByRole('button', { name: 'Load Workout' })).toBeVisible()
   const offer = page.getByRole('button', { name: 'AI FTP Estimate' })

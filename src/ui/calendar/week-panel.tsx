@@ -41,11 +41,11 @@ import { openDetails } from './details/open'
 import { messages } from './messages'
 
 interface WeekPanelProps {
-  /** The day to scroll to. The panel shows its week. */
+  /** A day of the week to show. The panel scrolls to it. */
   day: DateTime
-  /** Scroll position in pixels at which the member left the panel. If it's unset, `day` is scrolled into view. */
+  /** Scroll position in pixels at which the member left the panel. If it's unset, the panel scrolls to `day`. */
   scrollTop?: number
-  /** Id of the item that the member had opened from the panel. It gets the focus. */
+  /** Id of the activity whose details the member had opened from the panel. Its card gets the focus. */
   opened?: string
 }
 
@@ -53,7 +53,7 @@ const config: PanelConfig = { size: 'large' }
 
 export const openWeek = (panels: NavigationStore, props: WeekPanelProps) => panels.openSidePanel(WeekPanel, props, config)
 
-/** A week of the member's calendar, Monday to Sunday. The key resets the panel when `day` changes. */
+/** Panel with a week of the member's calendar, Monday to Sunday. The React key resets it when `day` changes. */
 export const WeekPanel = (props: WeekPanelProps) => <Week key={props.day.toISODate()} {...props} />
 
 const Week = observer(function Week({ day, scrollTop, opened }: WeekPanelProps) {
@@ -126,7 +126,7 @@ interface WeekDayProps {
   dragged: RefObject<PlannedActivity | null>
 }
 
-/** A day of the week. It's an observer of its own, so that a change on one day doesn't render the others. */
+/** A day in the panel. It's a MobX observer of its own, so that a change on one day doesn't render the others. */
 const WeekDay = observer(function WeekDay({ ref, date, isToday, dragged, ...cards }: WeekDayProps & { ref?: Ref<HTMLLIElement> }) {
   const color = useService(DayStatusService).getDayStatus(date)?.color
   const copying = useService(CopyActivityStore)
@@ -182,8 +182,8 @@ const WeekCard = observer(function WeekCard({ item, ...week }: Omit<WeekDayProps
     dragged.current = item
   }
   const { id } = item
-  // A card that is removed while it's dragged fires no `dragend` event. Dropping it then would restore an activity that another computer
-  // has deleted.
+  // If a card is removed while it's dragged, for example because another computer has deleted its activity, no `dragend` event follows. The
+  // dragged activity is forgotten here, because dropping it would restore it.
   useEffect(
     () => () => {
       if (dragged.current?.id === id) dragged.current = null
@@ -221,26 +221,26 @@ const WeekCard = observer(function WeekCard({ item, ...week }: Omit<WeekDayProps
   )
 })
 
-/** Card of a planned activity. For a ride without a workout, it shows how hard the plan wants it to be. */
+/** Card of a planned activity. For a ride without a workout, it shows how hard the ride should be according to the plan. */
 const PlannedCard = observer((props: ComponentProps<typeof ActivityCard>) => (
   <ActivityCard {...props} intensity={useOpenRideIntensity(props.item as PlannedActivity)} />
 ))
 
-/** Buttons for a planned FTP test. The member can estimate their FTP from past rides instead. */
+/** Buttons for a planned test of the threshold power (FTP). The member can also estimate their FTP from past rides. */
 const FtpTestButtons = observer(function FtpTestButtons({ activity, isToday }: { activity: PlannedActivity; isToday: boolean }) {
   const { orchestrator } = useAiFtp()
   const estimate = () => orchestrator.initAiFtpWorkflow('calendar-card', plannedFtpTest(activity))
   return <PlanButtons level="small" canLoad={isToday} activity={activity} estimate={estimate} />
 })
 
-/** Button that covers a day while the member chooses where to put a copy. */
+/** Button over a day of the week, shown while the member copies an activity. It puts the copy on that day. */
 const CopyTarget = observer(function CopyTarget({ date, name }: { date: DateTime; name: string }) {
   const copying = useService(CopyActivityStore)
   const label = translate(copyTexts.copyHere, { day: name })
   return <Target type="button" disabled={!copying.isValidARaceTarget(date)} aria-label={label} onClick={() => void copying.copyTo(date)} />
 })
 
-/** Notice below the heading while the member copies an activity. Escape ends copying before it closes the panel. */
+/** Notice below the panel's heading while the member copies an activity. The first Escape ends copying, the next one closes the panel. */
 const CopyNotice = observer(function CopyNotice() {
   const copying = useService(CopyActivityStore)
   const cards = useService(ActivityCards)
@@ -271,7 +271,7 @@ const focusInPlace = (element: HTMLElement | null) => element?.focus({ preventSc
 
 const Turn = kitElement('div')({ display: 'flex', gap: 8, marginInlineStart: 16 })
 
-/** List of days. Text can't be selected: a second click after placing a copy would select a word in it. */
+/** List of days in the panel. Its text can't be selected: a double click that places a copied activity would otherwise select a word. */
 const Days = kitElement('ol')({ margin: 0, padding: '4px 8px 16px', listStyle: 'none', userSelect: 'none' })
 
 const Day = kitElement('li')<{ status?: DayColor; isTarget: boolean }>(({ status, isTarget, theme: { mode } }) => ({

@@ -13,11 +13,11 @@ import { ScreenServicesContext } from '../kit/window-frame/screen-services'
 import { messages } from './messages'
 
 export interface AdaptCustomPlanModalProps extends PlanAdaptation {
-  /** Address of the help page about adding events to plans. */
+  /** Address of the help page about adding races and time off to plans. */
   supportUrl: string
 }
 
-/** Asks whether the member's plan should be adapted to a change of the calendar. */
+/** Asks whether the member's training plan should be adapted to a change of the calendar. */
 export const AdaptCustomPlanModal = observer((props: AdaptCustomPlanModalProps) => {
   const { isDelete, wouldExtendPlan, currentEnd, newEnd, primaryAction, secondaryAction, supportUrl } = props
   const { logger } = use(ScreenServicesContext)
@@ -67,7 +67,7 @@ export const AdaptCustomPlanModal = observer((props: AdaptCustomPlanModalProps) 
   )
 })
 
-/** Opens questions about plans as dialogs of this window. */
+/** Returns functions that ask the member questions about their training plan, in dialogs of this window. */
 export const planDialogsIn = (modals: ModalStore, supportUrl: () => string): PlanDialogs => ({
   adaptPlan: (adaptation) =>
     modals.openModal({

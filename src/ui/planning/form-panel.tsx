@@ -14,7 +14,7 @@ import { RecurringEditConfirmation } from './repeat/scope'
 
 interface FormPanelProps extends Pick<SidePanelHeadingProps, 'headline' | 'collapse' | 'backAction'> {
   form: PlanningForm
-  /** Called after saving, with the panel that was open when the member pressed the button. */
+  /** Called after saving, with the panel that was open when the member pressed the button to save. */
   onSaved: (panel: PanelCapture) => void
   /** Buttons below the form. One of them must submit it. */
   buttons: ReactNode
@@ -23,8 +23,8 @@ interface FormPanelProps extends Pick<SidePanelHeadingProps, 'headline' | 'colla
 }
 
 /**
- * Form for a planned activity in the side panel, with the questions about repeating ones. After a failure it stays open and keeps the
- * input.
+ * Side panel with a form for a planned activity. For a repeating one, it also asks how many days to change. If saving fails, it stays open
+ * and keeps the input.
  */
 export const FormPanel = observer(({ form, onSaved, ...frame }: FormPanelProps) => {
   const panels = useService(NavigationStore)
@@ -56,8 +56,8 @@ export const FormPanel = observer(({ form, onSaved, ...frame }: FormPanelProps) 
 })
 
 /**
- * Scrolls to the first error after saving has failed. If the member has closed the form meanwhile, a banner says that the activity wasn't
- * saved.
+ * React hook for forms: after saving has failed, the returned function scrolls to the first error. If the member has closed the form
+ * meanwhile, a banner says that the activity wasn't saved.
  */
 export function useFaultInView() {
   const scheduling = useService(CalendarSchedulingService)
@@ -79,7 +79,7 @@ interface FormFrameProps extends Omit<FormPanelProps, 'form' | 'onSaved'> {
   ref: Ref<HTMLFormElement>
 }
 
-/** Heading, fields and buttons of a form in the side panel. */
+/** Side panel with a form: its heading, fields and buttons. */
 export const FormFrame = observer(({ form, onSubmit, buttons, testId, children, ref, ...heading }: FormFrameProps) => {
   const submit = (event: SubmitEvent) => {
     event.preventDefault()

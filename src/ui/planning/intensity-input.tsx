@@ -9,21 +9,21 @@ import { Select } from '../kit/fields/select/select'
 import { kitElement } from '../kit/kit-element'
 import { effortNames, intensityMessages } from './messages'
 
-/** Value of the option "enter a stress score" in the list of effort ratings. */
+/** Value in the list of effort ratings with which the member chooses to enter a training stress score instead. */
 export const customStressValue = -1
 
 interface IntensityTssInputProps {
   stressEstimateType: StressEstimateType | null
-  /** Rating from 1 to 10, or `customStressValue` if the member enters a score. */
+  /** How hard the activity is: a rating from 1 to 10, or `customStressValue` if the member enters a training stress score. */
   stressEstimateValue: number | null
   tss: number | null
   duration: Duration | null
   intensityDisabled?: boolean
-  /** Text that is shown while no intensity is chosen. */
+  /** Text that is shown while the member has chosen no effort rating. */
   customIntensityText?: string
-  /** Shows the field for the stress score before an intensity is chosen. */
+  /** Shows the field for the training stress score even before the member has chosen an effort rating. */
   showCustomTssEntry?: boolean
-  /** Shows the field for the stress score without the effort ratings. */
+  /** Shows only the field for the training stress score, without the effort ratings. */
   showCustomTssEntryOnly?: boolean
   updateInputs: (type: StressEstimateType, value: number, tss: number | null) => void
   /** Content below the effort ratings. */
@@ -32,7 +32,7 @@ interface IntensityTssInputProps {
   inputTssChildren?: ReactNode
 }
 
-/** Input for how hard an activity is: an effort rating, or a stress score. If possible, one is calculated from the other. */
+/** Input for how hard an activity is: an effort rating, or a training stress score. If possible, one is calculated from the other. */
 export const IntensityTssInput = observer((props: IntensityTssInputProps) => {
   const { stressEstimateType: type, stressEstimateValue: value, tss, duration, showCustomTssEntryOnly: isTssOnly = false } = props
   const [hasFocus, setFocus] = useState(false)
@@ -74,7 +74,7 @@ export const IntensityTssInput = observer((props: IntensityTssInputProps) => {
             onFocus={() => {
               setFocus(true)
               scoreBefore.current = tss
-              // Clears a 0, so that the member needn't delete it before typing.
+              // Clears a 0 when the member enters the field, so that they needn't delete it before typing.
               if (tss === 0) enter(null)
             }}
             onBlur={() => {
@@ -91,7 +91,7 @@ export const IntensityTssInput = observer((props: IntensityTssInputProps) => {
 
 export const plannedTss = (rating: number, duration: Duration) => rpeLoad(rating, duration, { hasLastBand: false })
 
-/** Row with rating and score. The score wraps to a second line if the rating's label needs the whole row. */
+/** Row with the effort rating and the training stress score. The score wraps to a second line if the rating's label needs the whole row. */
 const Row = kitElement('div')({ display: 'flex', flexWrap: 'wrap', gap: 8, width: '100%' })
 
 const Rating = kitElement('div')({ flex: '1 0 min-content', maxWidth: '100%' })

@@ -104,7 +104,7 @@ export const intensityMessages = defineMessages({
   enterTss: 'Enter your TSS',
 })
 
-/** Names of the ratings for perceived effort. */
+/** Names for ratings of how hard an activity feels. */
 export const effortNames = defineMessages({
   1: '1 (Recovery)',
   2: '2 (Easy)',

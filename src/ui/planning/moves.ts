@@ -20,8 +20,8 @@ interface PlanningSurroundings {
 }
 
 /**
- * Returns why a planned activity can't be saved on its day, as a text to translate, or null if it can. Used by forms and by dragging.
- * `scope` says how many days of a repeating activity change.
+ * Returns why a planned activity can't be saved on its day, as a text to translate, or null if it can. Used both by forms and when the
+ * member drags an activity. `scope` says how many days of a repeating activity change.
  */
 export function planningFault(
   activity: PlannedActivity,
@@ -36,7 +36,7 @@ export function planningFault(
   )
 }
 
-/** Moves planned activities to other days. The rules are the same as in their forms. */
+/** Moves planned activities to other days when the member drags them. The same rules apply as in the forms. */
 export class PlannedMoves {
   constructor(
     private readonly db: PlanningSurroundings['db'],
@@ -49,7 +49,8 @@ export class PlannedMoves {
   ) {}
 
   /**
-   * Shows the activity on its new day at once, and on its old one again if the web service refuses. The member is told whether it worked.
+   * Moves the activity to another day. The calendar shows this at once, and undoes it if the web service refuses. The member is told
+   * whether it worked.
    */
   async move(activity: PlannedActivity, date: DateTime, scope?: EditScope): Promise<void> {
     const moved = activity.clone({ date })
@@ -65,7 +66,7 @@ export class PlannedMoves {
         }))
     if (status === RequestStatus.Error) return this.scheduling.displayErrorBanner(String(error))
     this.scheduling.displaySuccessBanner(saved.updated)
-    // Asks the coaching for proposals, but only for workouts. The forms do the same.
+    // After a workout was moved, the web service may propose changes to the training plan. The forms ask for these, too.
     if (activity.workoutId !== null) await this.adaptations.checkPlannedWorkout()
   }
 }

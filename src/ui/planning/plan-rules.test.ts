@@ -21,7 +21,7 @@ test.each([
   ['2026-06-29', '2026-07-28', null, [null, null]],
   ['2026-05-01', '2026-05-31', null, [null, null]],
   ['2026-05-01', '2026-06-01', null, [null, endsTooLate]],
-  // A plan that is edited doesn't conflict with itself.
+  // The plan that is edited is itself one of the existing plans. It doesn't conflict with itself.
   ['2026-06-01', '2026-07-05', 'base', [null, null]],
 ])('with an existing plan in June, a plan from %s to %s with the id %s has the errors %j', (start, end, customPlanId, messages) => {
   const plan = Object.assign(new Plan(), { startDate: day(start), endDate: end && day(end), customPlanId })
@@ -44,7 +44,7 @@ test.each<[SpacedRace, isTooNear: boolean]>([
   [race('new', '2026-07-27'), false],
   [race('new', '2026-05-31', { racePriority: RacePriority.B }), false],
   [race('goal', '2026-05-31'), false],
-  // Stages of the same race don't conflict with each other, nor with the race as a whole.
+  // Stages of the same race aren't too close to each other, nor to the race as a whole.
   [race('new', '2026-05-31', { plannedActivityGroupId: 'tour' }), false],
   [race('tour', '2026-05-31'), false],
 ])('with a goal on 31 May, %j is too close: %s', (edited, isTooNear) => {

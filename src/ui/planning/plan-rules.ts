@@ -6,12 +6,12 @@ import { fieldRule } from '../kit/form-rule'
 import { dayFault } from './form-rules'
 import { planRuleMessages as texts } from './messages'
 
-// Validation rules that keep plans and races apart. All days are midnight UTC, and weeks begin on Monday. If a day is missing or invalid,
-// only `IsDay` reports it.
+// Validation rules that keep training plans and races apart. All days are midnight UTC, and weeks begin on Monday. If a day is missing or
+// invalid, only `IsDay` reports it.
 
 export type ExistingPlan = Pick<PlanPhase, 'id' | 'name' | 'start' | 'end'>
 
-/** Validates that something can be planned for the day. The form's `today` is the date in the member's time zone. */
+/** Validates that something can be planned for the day in this field. The form's `today` is the date in the member's time zone. */
 export const IsDay = (message: string) =>
   fieldRule<{ today: DateTime }>('validDate', (day, { today }) => (dayFault(day, today) ? message : null))
 
@@ -27,7 +27,7 @@ export const IsUpTo = <Form extends object>(latest: (form: Form) => DateTime | n
     return day?.isValid && limit && day > limit ? message : null
   })
 
-/** Validates the last day of a plan that begins on the form's `startDate`. */
+/** Validates the last day of a training plan that begins on the form's `startDate`. */
 export const EndsAfterStart = (message: string) =>
   fieldRule<{ startDate: DateTime | null }>('validEndDate', (day: DateTime | null, { startDate }) =>
     !day || (day.isValid && startDate && startDate <= day) ? null : message,
@@ -51,7 +51,7 @@ export const IsAfterStartWeek = (message: string) =>
 
 interface EditedPlan {
   existingPlans: readonly ExistingPlan[]
-  /** Id of the plan that is edited. That plan is also in `existingPlans`. */
+  /** Id of the training plan that is edited. That plan is also in `existingPlans`. */
   customPlanId: string | null
 }
 
@@ -70,7 +70,7 @@ export const EndsApartFromPlans = () =>
     return plan ? translate(texts.endsTooLate, { plan: plan.name }) : null
   })
 
-/** Validates that a race lies in no other plan of the member, nor behind one that ends after the new plan has begun. */
+/** Validates that a race lies in no other training plan of the member, nor behind one that ends after the new plan has begun. */
 export const IsApartFromPlans = () =>
   fieldRule<PlannedRace>('eventMustNotConflictWithExistingPlans', (day: DateTime | null, { existingPlans, planStartDate }) => {
     const isNear = ({ start, end }: ExistingPlan) => day! >= start && (day! <= end || (planStartDate !== null && planStartDate < end))
@@ -78,7 +78,7 @@ export const IsApartFromPlans = () =>
     return plan ? translate(texts.raceInPlan, { plan: plan.name }) : null
   })
 
-/** Validates that no other plan begins in the week of rest after a race of priority A. */
+/** Validates that no other training plan begins in the week of rest after a race of priority A. */
 export const RestsApartFromPlans = () =>
   fieldRule<PlannedRace>('aEventsRestWeekMustNotOverlapExistingPlans', (day: DateTime | null, { existingPlans, racePriority }) => {
     const plan = racePriority === RacePriority.A && day?.isValid && restWeekPlanAt(day, existingPlans)
@@ -88,7 +88,7 @@ export const RestsApartFromPlans = () =>
 export const restWeekPlanAt = (day: DateTime, plans: readonly ExistingPlan[]): ExistingPlan | undefined =>
   plans.find(({ start, end }) => start.startOf('week').minus({ weeks: 1 }) <= day && day <= end)
 
-/** A single race, or a whole stage race with the id of its group. */
+/** A race whose distance in days to other races is checked. For a stage race as a whole, `id` is that of its group of stages. */
 export interface SpacedRace {
   id: string
   date: DateTime | null

@@ -25,14 +25,14 @@ export interface PlanningFormServices {
 }
 
 /**
- * Base class of forms for planned activities. Saving applies the member's changes to the latest version of the activity, so that other
+ * Base class of the forms for planned activities. Saving applies the member's changes to the latest version of the activity, so that other
  * changes are kept, for example those made on the phone.
  */
 export abstract class PlanningForm<Services extends PlanningFormServices = PlanningFormServices> extends FormModel {
-  /** Day of the activity, as midnight UTC. */
+  /** Day for which the activity is planned, as midnight UTC. */
   @IsPlannableDay()
   date: DateTime | null
-  /** Day of the activity when the form opened. */
+  /** Day for which the activity was planned when the form opened. */
   readonly originalDate: DateTime
   readonly repetition: Repetition
   /** True while the member is asked how many days of a repeating activity to change. `save` then applies the change. */
@@ -41,7 +41,7 @@ export abstract class PlanningForm<Services extends PlanningFormServices = Plann
   saved = false
   saveError: string | null = null
 
-  /** `activity` may be one that isn't on the calendar yet. */
+  /** `activity` is the planned activity to edit. It may be a new one that isn't on the calendar yet. */
   constructor(
     readonly activity: PlannedActivity,
     protected readonly services: Services,
@@ -73,7 +73,8 @@ export abstract class PlanningForm<Services extends PlanningFormServices = Plann
   }
 
   get canSave(): boolean {
-    // Saving a new rule has replaced the days of the series, so this form can't save again.
+    // True if the form can be saved. After a change of how the activity repeats, it can't be saved again: its days were replaced on the
+    // calendar.
     return this.hasChanges && !this.isSaving && !(this.saved && this.repetition.isChanged)
   }
 
@@ -82,22 +83,22 @@ export abstract class PlanningForm<Services extends PlanningFormServices = Plann
     if (date) this.repetition.moveTo(date)
   }
 
-  /** Returns the fields that the member has changed. */
+  /** Returns the form's fields that the member has changed. */
   protected abstract changes(): Partial<PlannedActivityRow> | Promise<Partial<PlannedActivityRow>>
 
-  /** Text for failures that have no description of their own. */
+  /** Text that tells the member that saving failed, if the reason is unknown. */
   protected get failureText(): string {
     return failed.save
   }
 
-  /** Returns the working sets of strength training if they were changed, or else null. */
+  /** Returns the number of sets in strength training if the member has changed it, or else null. */
   protected changedMetrics(): MetricValues | null {
     return null
   }
 
   /**
-   * Validates and saves the form. Returns whether it was saved. For a day of a repeating activity, the member is first asked how many
-   * days to change, unless only the rule was changed.
+   * Validates and saves the form. Returns whether it was saved. For a repeating activity, the member is first asked how many of its days to
+   * change, unless they have only changed how it repeats.
    */
   async submit(): Promise<boolean> {
     if (this.isSaving) return false
@@ -119,7 +120,7 @@ export abstract class PlanningForm<Services extends PlanningFormServices = Plann
     return this.saveBy(() => this.#send(scope))
   }
 
-  /** Runs a request that saves the form. If it fails, the input is kept, and the member reads why. */
+  /** Runs a request that saves the form. If it fails, the input is kept, and the form shows why. */
   protected async saveBy(request: () => Promise<SchedulingResult>): Promise<boolean> {
     const values = this.dirtyValues()
     runInAction(() => Object.assign(this, { isSaving: true, saved: false, saveError: null }))
@@ -136,7 +137,7 @@ export abstract class PlanningForm<Services extends PlanningFormServices = Plann
 
   async #send(scope: RecurrenceEditScope): Promise<SchedulingResult> {
     const latest = await this.#latest()
-    // The activity was deleted while the form was open.
+    // The planned activity was deleted while the form was open.
     if (!latest) return { status: RequestStatus.Error }
     const changed = latest.clone(await this.changes())
     const goesOn = scope === RecurrenceEditScope.New || scope === RecurrenceEditScope.ThisAndFuture
@@ -163,7 +164,10 @@ export abstract class PlanningForm<Services extends PlanningFormServices = Plann
   }
 }
 
-/** Returns the activity's metrics, such as working sets, for its new rule. Without them, the days of the series would lose theirs. */
+/**
+ * Returns additional values of the activity, such as its number of sets, to store them with a changed rule for repeating it. Without them,
+ * the new days would lose these values.
+ */
 async function metricsOf(activity: PlannedActivity): Promise<MetricValues | null> {
   if (activity.calendarRecurrence) return activity.calendarRecurrence.metrics
   await activity.load('metrics')

@@ -64,7 +64,7 @@ interface Done {
 
 interface AssociationProps {
   done: Done
-  /** Text that says that nothing is matched. */
+  /** Text that says that the ride or activity has completed no planned one. */
   none: string
   unplanned: string
   children: ReactNode
@@ -118,8 +118,8 @@ const Association = observer(({ done, none, unplanned, children }: AssociationPr
 })
 
 /**
- * Returns functions that match a ride with a planned activity. The member is asked before one is taken from another ride. If the new
- * match can't be saved, the old one is restored.
+ * Returns functions that set which planned activity a ride has completed. The member is asked before a planned activity is taken from
+ * another ride. If the choice can't be saved, the previous one is restored.
  */
 function useMatching({ id, matched }: Done) {
   const scheduling = useService(CalendarSchedulingService)
@@ -166,8 +166,8 @@ function useMatching({ id, matched }: Done) {
 }
 
 /**
- * Returns the name of a planned activity. An open ride has its own name, although it may still store a workout. For a hidden workout,
- * only its zone is named.
+ * Returns the name of a planned activity. A ride without a workout has its own name, although it may still store a workout. For a workout
+ * that the member may see only on its day, only the training zone is named.
  */
 function nameOf({ isOpenRide, workout, name, isComplete, shouldShowUnrevealedAiCard, aiWorkoutDetails }: PlannedActivity): string {
   if (isOpenRide) return name
@@ -176,8 +176,8 @@ function nameOf({ isOpenRide, workout, name, isComplete, shouldShowUnrevealedAiC
 }
 
 /**
- * Button that edits the planned activity. It's hidden for workouts, which are edited in the catalogue, and for open rides, which have
- * nothing more to edit.
+ * Button that edits the planned activity. It's hidden for workouts, which are edited in the catalogue, and for rides without a workout,
+ * which have nothing more to edit.
  */
 const EditOriginal = observer(({ activity }: { activity: PlannedActivity }) => {
   const panels = useService(NavigationStore)
@@ -196,7 +196,7 @@ const EditOriginal = observer(({ activity }: { activity: PlannedActivity }) => {
   )
 })
 
-/** Card of the matched activity. It opens the details of the workout, from which the member can return. */
+/** Card of the planned activity that the ride has completed. It opens the details of the workout, from which the member can return. */
 const MatchedCard = observer(({ activity, ride }: { activity: PlannedActivity; ride: WorkoutRecord }) => {
   const panels = useService(NavigationStore)
   const { getProgressionName } = currentTheme()

@@ -26,14 +26,14 @@ import { PlanAdaptationsStore } from './adaptations/store'
 import { RideTypeChanges } from './schedule/ride-type'
 import { RideTypeSelection } from './schedule/selection'
 
-// Services for scenes and tests of forms: the member's today is 5 March 2024, and the calendar accepts all changes.
+// Services for forms in the component gallery and in tests: for the member, today is 5 March 2024, and the calendar accepts all changes.
 
 export const sceneToday = DateTime.utc(2024, 3, 5)
 
-/** Creates a stand-in for a service, with only the parts that the forms use. */
+/** Replaces a service in the component gallery and in tests by an object with only the parts that the forms use. */
 export const standIn = <T,>(under: Token<T>, parts: object): Service => ready(parts as T, under)
 
-/** Services with a calendar that holds only the given activities. */
+/** Returns services for forms, with a calendar that holds only the given activities. */
 function servicesWith(activities: readonly PlannedActivity[], roles: MemberRole[]): Service[] {
   const member = { id: 7, isMetric: true, roles, hasRole: (role: MemberRole) => roles.includes(role) }
   return [

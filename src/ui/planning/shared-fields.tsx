@@ -7,7 +7,7 @@ import type { PlanningForm } from './planning-form'
 import { RecurrenceSelect } from './repeat/repeat-select'
 import type { Repetition } from './repeat/repetition'
 
-// Fields that all forms for planned activities have.
+// The following fields are part of all forms for planned activities.
 
 export const DateField = observer(({ form }: { form: PlanningForm }) => (
   <ValidatedField field="date" viewModel={form}>

@@ -14,7 +14,7 @@ const workout = sceneWorkout()
 export const plannedRide = (id: string, others: Partial<PlannedActivityRow> = {}) => scenePlan({ id, workoutId: 7, ...others }, { workout })
 
 interface WithDayProps {
-  /** Activities that are planned for the day. */
+  /** Activities that are planned for the sample day. */
   planned: readonly PlannedActivity[]
   scheduling?: Partial<CalendarSchedulingService>
   modals?: Partial<ModalService>
@@ -22,7 +22,7 @@ interface WithDayProps {
   children: ReactNode
 }
 
-/** Provides a day with planned activities, to match rides with them in scenes and tests. */
+/** Provides a day with planned activities, so that the component gallery and tests can choose which of them a ride has completed. */
 export const WithDay = ({ planned, scheduling = {}, modals = {}, panels = new NavigationStore(), children }: WithDayProps) => (
   <WithCards
     services={[

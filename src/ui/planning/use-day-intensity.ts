@@ -8,7 +8,10 @@ import { useService } from '../shell/use-view-model'
 
 export type OpenRide = Pick<PlannedActivity, 'date' | 'isOpenRide' | 'originalDayOfWeek' | 'isRecoveryWeek' | 'isYellowDayAdaptation'>
 
-/** Returns how hard a ride without a workout should be, by the plan for its day. Call it in an observer. */
+/**
+ * React hook that returns how hard a ride without a workout should be, according to the training plan for its day. Call it in a MobX
+ * observer.
+ */
 export function useDayIntensity(ride: OpenRide): DayIntensity {
   const { date, isOpenRide, originalDayOfWeek } = ride
   const isEasy = ride.isRecoveryWeek || ride.isYellowDayAdaptation

@@ -4,8 +4,8 @@ import type { WorkingSetsInputProps } from '../kit/fields/form/working-sets-inpu
 import { isNumberOfSets } from './form-rules'
 
 /**
- * Returns the props of a `WorkingSetsInput`. `change` gets all sets after one was changed. Errors are shown only once the member has
- * tried to save.
+ * Returns the props of the input for sets in strength training. `change` gets all sets after one was changed. Errors are shown only once
+ * the member has tried to save.
  */
 export function workingSetsProps(sets: WorkingSets, change: (sets: WorkingSets) => void, isChecked = false): WorkingSetsInputProps {
   const { core, full, lower, upper } = sets

@@ -32,7 +32,7 @@ export const LandscapeSmall = () => <Every orientation={CardOrientation.Landscap
 export const Portrait = () => <Every orientation={CardOrientation.Portrait} />
 export const PortraitLarge = () => <Every orientation={CardOrientation.PortraitLarge} />
 
-/** A workout that the web service recommended, with the effort that it predicts. */
+/** Card of a workout that the web service recommended to the member, with the effort that they are predicted to feel. */
 export const ChosenForYou = () => {
   const metrics = [{ type: ActivityMetricType.RecommendationPredictionHard, value: 0.6 }]
   const item = scenePlan({ workoutId: 7, recommendationReason: RecommendationReason.BestMatch }, { workout: sceneWorkout(), metrics })

@@ -25,7 +25,7 @@ interface ActivityCardProps extends Omit<ComponentPropsWithRef<'div'>, 'onClick'
   orientation: CardOrientation
   onClick?: () => void
   hideImage?: boolean
-  /** How hard an open ride (one without a workout) should be. */
+  /** Text that says how hard a ride without a workout should be. */
   intensity?: string
   /** Turns hover effects off. */
   noHover?: boolean
@@ -33,7 +33,7 @@ interface ActivityCardProps extends Omit<ComponentPropsWithRef<'div'>, 'onClick'
   footer?: ReactNode
 }
 
-/** Draws the card of a workout, a planned activity, a ride or an activity. */
+/** Draws the card of any item on the calendar or in a list: a workout, a planned activity, a ride or an activity in another sport. */
 export const ActivityCard = observer(function ActivityCard({
   item,
   onClick,
@@ -48,7 +48,7 @@ export const ActivityCard = observer(function ActivityCard({
   const { variant, race, isSkipped, isComplete, name, timeOfDay, services } = facts
   const isDone = !!facts.workoutRecord || !!facts.activity
   const isLying = orientation === CardOrientation.Landscape || orientation === CardOrientation.LandscapeSmall
-  // Buttons can't be nested, so only the part above the footer is pressable and takes the focus.
+  // Only the part of the card above its footer is a button and takes the focus: the footer has buttons, and buttons can't be nested.
   const press = { ref, ...(onClick && { onClick: () => onClick() }) }
   return (
     <>
@@ -123,13 +123,13 @@ function QuietLine({ facts, timeOfDay, intensity }: QuietLineProps) {
   )
 }
 
-/** Narrow cards leave out the planned values beside the actual ones. */
+/** Narrow cards show only the actual duration, distance and so on, without the planned ones beside them. */
 function figuresOf({ figures, isMetric, descriptor, openType }: ActivityCardFacts, orientation: CardOrientation) {
   const lines = cardMetaLines({ ...figures, isMetric }, descriptor.activityType, openType !== OpenType.None)
   return orientation === CardOrientation.Portrait ? lines.map(({ originalValue: _, ...line }) => line) : lines
 }
 
-/** Shows the item's map or chart. If it has both, hovering swaps them. */
+/** Shows the map or the chart of a card's item. If it has both, hovering swaps them. */
 const ItemPicture = observer(function ItemPicture({ facts, aspect }: { facts: ActivityCardFacts; aspect: AspectRatio }) {
   const hasBoth = hasBothPictures(useService(MemberService))
   const [isSwapped, setSwapped] = useState(false)
@@ -151,6 +151,6 @@ const ItemPicture = observer(function ItemPicture({ facts, aspect }: { facts: Ac
 function pictureSourceOf({ workout, workoutRecord, activity, plannedActivity, isOutside, openType }: ActivityCardFacts): PictureSource {
   if (workoutRecord || activity) return { workoutRecord, activity }
   if (openType !== OpenType.None) return {}
-  // The picture of an outside workout shows the course of the inside workout that it was made from.
+  // The chart of an outside workout is drawn from the inside workout on which the outside one is based.
   return { workout: (isOutside && plannedActivity?.originalWorkout) || workout, isOutside }
 }

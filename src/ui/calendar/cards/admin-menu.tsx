@@ -17,7 +17,7 @@ import { ModalStore } from '../../kit/modal/modal-store'
 import { useService } from '../../shell/use-view-model'
 import type { CalendarItem } from '../calendar-data'
 
-/** Menu entries with which administrators send web service commands for a ride or a planned workout. */
+/** Menu entries for administrators only. They send commands about a ride or a planned workout to the web service. */
 export const AdminEntries = observer(function AdminEntries({ item }: { item: CalendarItem }) {
   const { roles } = useService(MemberService)
   if (!roles.isAdmin) return null
@@ -87,7 +87,7 @@ const PlanEntries = observer(function PlanEntries({ plan }: { plan: PlannedActiv
     try {
       await analysis.setPlannedActivityStatus(id, to)
     } catch (error) {
-      // While offline, a notice has already told the administrator why nothing was changed.
+      // While the computer is offline, a notice has already told the administrator why nothing was changed.
       if (error instanceof OfflineWriteBlocked) return
       notices.show('create failed', { type: 'error', text: `Not changed: ${describeErrorMessage(error)}`, onClose: notices.hide })
     }

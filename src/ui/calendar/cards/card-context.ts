@@ -22,20 +22,23 @@ import { predictions } from './messages'
 import type { CardItem } from './models/card-item'
 import { type CardSource, cardItemOf } from './models/factory'
 
-/** Everything that an item's card shows, and what its menu may offer. */
+/** Everything that the card of a ride, workout or planned activity shows, and which actions its menu may offer. */
 export interface ActivityCardFacts extends CardItem {
   item: CardSource
   isMetric: boolean
   variant: WorkoutCardVariant
   descriptor: ItemDescriptor
-  /** Zone and level of the workout. Members with the role `WorkoutScoring` see those that the ride achieved instead. */
+  /**
+   * Training zone of the workout, and its difficulty level in that zone. For members with the role `WorkoutScoring`, zone and level that
+   * the ride achieved.
+   */
   zone: ProgressionId | null
   level: number | null
   /** True if the web service chose the workout for this member. */
   isAdapted: boolean
   /** How hard the web service expects the workout to feel, for example "Hard". */
   prediction: string | null
-  /** Services from which the item came, or to which its workout was sent. */
+  /** External services from which the ride came or to which its workout was sent. */
   services: readonly ExternalService[]
   canEdit: boolean
   canCopy: boolean
@@ -49,7 +52,9 @@ export class ActivityCards {
     private readonly online: Pick<OnlineService, 'isOnline'>,
   ) {}
 
-  /** Cheap enough to call on every render: related rows are looked up by index. */
+  /**
+   * Returns the data of an item's card. It's fast enough to be called on every render, because related database rows are found by index.
+   */
   factsOf(item: CardSource): ActivityCardFacts {
     const { ftp = 0, isMetric = true } = this.members.current ?? {}
     const card = cardItemOf(item, { ftp, isMetric })
@@ -73,14 +78,20 @@ export class ActivityCards {
     }
   }
 
-  /** Call this only when a drag begins: it checks all activities in the item's group, which may be hundreds. */
+  /**
+   * True if the member can drag the item to another day. Call this only when a drag begins: it checks all activities of its plan, which may
+   * be hundreds.
+   */
   canDrag(item: CardSource): item is PlannedActivity {
     if (!(item instanceof PlannedActivity) || item.isComplete || item.groupWorkoutRoomId !== null || !this.online.isOnline) return false
     const { plannedActivityGroupId: group, workout } = item
     return !isForeign(workout) && (group === null || this.planned.canDragPlannedActivityGroupItem(group))
   }
 
-  /** Zone and level that a ride achieved. Null while unknown, and for members who see the planned ones. */
+  /**
+   * Training zone and difficulty level that a ride achieved. Null while they are unknown, and for members who see those of the planned
+   * workout instead.
+   */
   #achieved({ workoutRecord, workout, isOutside, openType }: CardItem): Pick<ActivityCardFacts, 'zone' | 'level'> | null {
     if (!workoutRecord || !workout || openType !== OpenType.None || !this.#hasRole(MemberRole.WorkoutScoring)) return null
     const isOnZwift = workoutRecord.outsideSource === ExternalService.Zwift && !workoutRecord.isManualMatch
@@ -99,7 +110,10 @@ export class ActivityCards {
   }
 }
 
-/** Predicts how a workout will feel to the member: the most likely survey answer. Null once it's complete or skipped. */
+/**
+ * Predicts how hard a workout will feel to the member: the most likely answer in the survey after the ride. Null once the workout is done
+ * or skipped.
+ */
 function predictionOf({ plannedActivity, workout, openType, isComplete, isSkipped, hidden }: CardItem): string | null {
   if (!workout || workout.isTest || openType || isComplete || isSkipped || hidden) return null
   const chances = (plannedActivity?.metrics ?? []).filter(({ type, value }) => type in predictions && value > 0)
@@ -107,7 +121,7 @@ function predictionOf({ plannedActivity, workout, openType, isComplete, isSkippe
   return likeliest ? translate(predictions[likeliest.type as keyof typeof predictions]) : null
 }
 
-/** Workouts from these services can only be edited there. */
+/** True for workouts that come from another training service. They can only be edited there. */
 const isForeign = (workout?: Workout | null) =>
   [ExternalService.TrainingPeaks, ExternalService.FinalSurge].includes(workout?.externalProviderType as ExternalService)
 

@@ -6,7 +6,7 @@ import { fontFamily, paletteColorForMode } from '../../kit/tokens'
 import { CardOrientation, useWorkoutCardContext } from './card-shape'
 import type { CardFigures, FigureLine } from './figures'
 
-/** Row of figures, such as duration and distance. Figures without a value or without room are left out. */
+/** Row on a card with figures such as duration and distance. Figures without a value or without room are left out. */
 function FigureRow({ data }: { data: readonly (FigureLine & { dataUnit?: string })[] }) {
   const { shape, orientation } = useWorkoutCardContext()
   const { srIntensityFactor } = currentTheme().translatableStrings
@@ -32,7 +32,7 @@ function FigureRow({ data }: { data: readonly (FigureLine & { dataUnit?: string 
 
 const isIntensityFactor = (label: string) => label === 'IF' || label === 'IF®'
 
-/** Shows hours and minutes large, and seconds small behind them. */
+/** Shows a duration on a card: hours and minutes large, and seconds small behind them. */
 function DurationValue(duration: CardFigures['duration']) {
   const { hh, mm, ss } = duration
   return (
@@ -56,7 +56,7 @@ function spokenDuration({ hh, mm, ss }: CardFigures['duration'], locale: Locale)
 
 export const Data = Object.assign(FigureRow, { DurationValue })
 
-/** Row with the height of one line: figures that don't fit wrap to a second line, which is hidden. */
+/** Row of figures with the height of one line. Figures that don't fit wrap to a second line, which is hidden. */
 const Row = kitElement('div')<{ gap: number; isLarge: boolean }>(({ gap, isLarge, theme: { mode } }) => ({
   display: 'flex',
   flex: 1,

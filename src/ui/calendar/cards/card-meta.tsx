@@ -18,19 +18,19 @@ import { difficultyNames } from './messages'
 export interface MetaProps {
   progressionName?: string | null
   progressionLevel?: number | null
-  /** Level of the planned workout, shown beside the level that the ride achieved. */
+  /** Difficulty level of the planned workout, shown beside the level that the ride achieved. */
   progressionLevelPlanned?: number | null
   activityType?: ActivityType | null
   /** Name of the sport as given by the device or service that recorded the activity. */
   sport?: string | null
   subSport?: string | null
-  /** How hard an open ride (one without a workout) should be. */
+  /** How hard a ride without a workout should be. */
   difficultyRating?: string | null
   /** Content that replaces the whole line. */
   children?: ReactNode
 }
 
-/** The card's line about the kind of training, for example its zone and level, or the sport. */
+/** Line on a card that says what kind of training it is: for example the workout's training zone and difficulty level, or the sport. */
 export function Meta({ children, ...item }: MetaProps) {
   const { variant, isCompleted } = useWorkoutCardContext()
   const { translatableStrings: names, locale } = currentTheme()
@@ -50,7 +50,7 @@ export function Meta({ children, ...item }: MetaProps) {
   )
 }
 
-/** Names the kind of activity. Null if the training zone is shown instead. */
+/** Returns the name of the activity's kind, such as its sport. Null if the card shows the training zone instead. */
 function kindOf(variant: WorkoutCardVariant, item: MetaProps, names: TranslatableStrings): string | null {
   const { activityType, sport, subSport, difficultyRating } = item
   const eBike = importedKindOf(ActivityType.Cycling, sport, subSport)
@@ -99,9 +99,9 @@ const otherKinds: Partial<Record<ActivityType, Name>> = {
 
 interface DifficultyProps {
   rating: WorkoutRecommendation
-  /** Text to show in place of the rating's name. */
+  /** Text to show beside the icon for a workout's difficulty, in place of the difficulty's name. */
   label?: string
-  /** Shows a bullet between the rating and the text behind it, on landscape cards. */
+  /** Shows a bullet after the name of the workout's difficulty, to separate it from the next text. Only wide cards have it. */
   hasBullet?: boolean
   hasDifficultyName?: boolean
 }
@@ -121,7 +121,7 @@ export const Difficulty = observer(({ rating, label, hasBullet = true, hasDiffic
   )
 })
 
-/** Shows the training zone that a completed workout counted for. */
+/** Shows the name of the training zone that a completed workout has trained. */
 export function ProgressionCompletedZone({ zone }: { zone?: string | null }) {
   const { isCompleted } = useWorkoutCardContext()
   return isCompleted && zone ? (

@@ -3,7 +3,7 @@ import type { RacePriority } from '../../../enums/calendar'
 import type { HeadingLevel } from '../../kit/tokens'
 import type { WorkoutCardVariant } from './figures'
 
-/** A card's shape: landscape in lists, portrait in grids. */
+/** Layout of a workout's card: landscape in lists, portrait in grids. */
 export enum CardOrientation {
   Landscape = 0,
   LandscapeSmall = 1,
@@ -13,7 +13,7 @@ export enum CardOrientation {
 
 export interface Shape {
   isRow: boolean
-  /** Picture size in pixels. Without a `width`, the picture is as wide as the card. */
+  /** Size of the card's picture in pixels. Without a `width`, the picture is as wide as the card. */
   image: { width?: number; height: number }
   placeholder: number
   sign: number
@@ -32,9 +32,9 @@ export const shapes: Record<CardOrientation, Shape> = {
 export interface CardLook {
   variant: WorkoutCardVariant
   orientation: CardOrientation
-  /** Priority of a race. If unset, the card shows whether its item is complete. */
+  /** Priority of a race. If it's unset, the card has a check mark when its activity is complete. */
   racePriority?: RacePriority | null
-  /** True if the planned day has passed and the activity wasn't done. */
+  /** True if the day for which the activity was planned has passed without it being done. */
   isSkipped?: boolean
   isCompleted?: boolean
   /** Turns hover effects off. */
@@ -47,7 +47,7 @@ interface CardContextValue extends CardLook {
 
 export const CardContext = createContext<CardContextValue | null>(null)
 
-/** Returns the shape and state of the card around the calling component. */
+/** React hook for the parts of a card: returns the layout and state of the card in which they are. */
 export function useWorkoutCardContext(): CardContextValue {
   const card = use(CardContext)
   if (!card) throw new Error('useWorkoutCardContext must be used within a WorkoutCard provider')

@@ -12,10 +12,10 @@ import { Tooltip } from '../../kit/tooltip'
 import { CardOrientation, useWorkoutCardContext } from './card-shape'
 import { messages } from './messages'
 
-/** External services that cards can name, in the order of display. */
+/** External services that cards can name as the source of a ride, in the order of display. */
 const services = [ExternalService.Hammerhead, ExternalService.Wahoo, ExternalService.Garmin, ExternalService.Zwift]
 
-/** Badges over the picture of a ride that name the services from which it came. */
+/** Badges over a ride's picture that name the external services from which the ride came. */
 export function OverlayIcons({ source }: { source?: ExternalService | readonly ExternalService[] | null }) {
   const named = [source ?? []].flat().filter((one) => services.includes(one))
   return named.length > 0 ? (
@@ -29,11 +29,11 @@ export function OverlayIcons({ source }: { source?: ExternalService | readonly E
 
 interface SyncFooterProps {
   source: readonly ExternalService[]
-  /** Says for each service whether it has received the workout. */
+  /** For each external service, whether it has received the workout. */
   sourceSyncedState?: ReadonlyMap<ExternalService, boolean>
 }
 
-/** Names the external services that have received the workout. */
+/** Bottom line of a card. It names the external services that have received the workout. */
 export const SyncFooter = observer(({ source, sourceSyncedState = new Map() }: SyncFooterProps) => (
   <SignRow>
     {services
@@ -81,7 +81,7 @@ interface OverlayTitleProps {
   tooltipText?: string
 }
 
-/** Title over the picture, with icons if the workout belongs to a plan, a group or a repeating series. */
+/** Title over a card's picture, with icons if the workout belongs to a plan, a group or a repeating series. */
 export function OverlayTitle({ title, orientation = CardOrientation.Portrait, children, noHover = false, ...about }: OverlayTitleProps) {
   const { isPlanAssociated = false, isGroupWorkout = false, isRecurring = false, hasTooltip = false, tooltipText } = about
   const chip = (
@@ -128,7 +128,10 @@ const Mark = ({ sign: Sign, text, isDisabled }: { sign: ComponentType<IconProps>
   </WhenNear>
 )
 
-/** Creates a tooltip only when the pointer enters: three hidden ones on each card would triple the time that a week takes to appear. */
+/**
+ * Creates the tooltip of an icon only when the pointer enters. With three hidden tooltips on each card, a week of the calendar would take
+ * three times as long to appear.
+ */
 function WhenNear({ text, isDisabled, children }: { text: string; isDisabled: boolean; children: ReactNode }) {
   const [isNear, setNear] = useState(false)
   return (
@@ -145,11 +148,11 @@ interface SchedulingBarProps {
   width?: number
 }
 
-/** Start time above the card of a planned activity. */
+/** Start time of a planned activity, shown above its card. */
 export const SchedulingBar = ({ timeOfDay, isLarge = false, width }: SchedulingBarProps) =>
   timeOfDay && !isLarge ? <Label style={{ width: width ?? '100%', padding: '4px 0' }}>{timeText(timeOfDay)}</Label> : null
 
-/** Time of day in the member's language, for example "6:30 PM". `timeOfDay` is counted from midnight. */
+/** Returns a time of day in the member's language, for example "6:30 PM". `timeOfDay` is counted from midnight. */
 export const timeText = (timeOfDay: Duration) =>
   DateTime.fromMillis(timeOfDay.toMillis(), { zone: 'utc' }).toLocaleString(DateTime.TIME_SIMPLE, { locale: displayLanguage() })
 
@@ -167,7 +170,7 @@ const Badges = kitElement('div')({
   gap: 2,
 })
 
-/** Shows a service's name as text, as we may not use the services' logos. */
+/** Badge with the name of an external service as text, because we may not use the services' logos. */
 const Badge = kitElement('span')({
   padding: '0 4px',
   borderRadius: 2,

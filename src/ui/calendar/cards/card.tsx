@@ -39,15 +39,15 @@ export { CardOrientation, useWorkoutCardContext } from './card-shape'
 
 export interface CardProps extends CardLook, Omit<ComponentPropsWithRef<'div'>, 'onClick'> {
   onClick?: (event?: MouseEvent) => void
-  /** Makes the card a link, unless it has an `onClick`. */
+  /** Address that a click on the card opens. Ignored if the card has an `onClick`. */
   href?: string
-  /** Makes the card neither a button nor a link, because its content handles clicks. */
+  /** Makes the card neither a button nor a link, because the elements in it handle clicks. */
   noButton?: boolean
 }
 
 /**
- * The card with which all screens show workouts, planned activities, rides and races. Screens choose its parts, which adapt to its
- * orientation.
+ * The card with which all screens show workouts, planned activities, rides and races. A screen chooses which parts the card contains, such
+ * as a picture; they adapt to its layout.
  */
 function WorkoutCard({ variant, orientation, racePriority, isSkipped, isCompleted, noHover, ...props }: CardProps) {
   const { onClick, href, noButton, ...attributes } = props
@@ -83,13 +83,13 @@ const Footer = kitElement('div')({
 // Picture and title
 
 interface ImageProps extends Pick<ComponentPropsWithRef<'img'>, 'src' | 'alt' | 'title' | 'decoding' | 'className' | 'onError'> {
-  /** True for a map, which is cropped to the box. A chart is stretched to fill it. */
+  /** True if the picture is a map, which is cropped to fit. A chart is stretched instead. */
   isMap?: boolean
   /** Content over the picture. */
   children?: ReactNode
 }
 
-/** Picture of an item, or the icon of its sport if there's no picture. */
+/** Picture on the card of a workout or activity, or the icon of its sport if there's no picture. */
 function Image({ src, alt = '', isMap = false, className, children, ...picture }: ImageProps) {
   const { variant, shape } = useWorkoutCardContext()
   const Sign = placeholders[variant]
@@ -136,7 +136,7 @@ function Title({ children, className }: { children?: ReactNode; className?: stri
   )
 }
 
-/** Shows the priority of a race; for other items, a check mark if they are complete. */
+/** Icons on a card: for a race, its priority; for other activities, a check mark if they are complete. */
 const Icons = observer(() => {
   const { variant, racePriority, isCompleted, shape } = useWorkoutCardContext()
   if (racePriority === null || racePriority === undefined) {
@@ -165,7 +165,7 @@ export const Card = Object.assign(WorkoutCard, {
   OverlayIcons,
   Data,
   SyncFooter,
-  // No screen uses the following parts yet; they are shown in the gallery.
+  // No screen uses the following parts of cards yet. Only the component gallery for developers shows them.
   GroupWorkoutAthletes,
   Difficulty,
   ProgressionCompletedZone,

@@ -13,15 +13,15 @@ import type { PlannedActivity } from '../../../planning/planned-activity'
 import type { CalendarSchedulingService } from '../../../planning/scheduling/calendar-scheduling-service'
 import type { PlanAdaptationsStore } from '../../planning/adaptations/store'
 
-/** Whether a copy is made of the planned activity or of what was actually done. */
+/** Whether the copy of a finished activity gets the values that were planned, or those of what was actually done. */
 export type CopyType = 'planned' | 'actual'
 
 export type Copied = PlannedActivity | WorkoutRecord
 
-/** Goals (races of priority A) must be more than this many days apart. */
+/** Minimum number of days between two races of priority A, which are the main goals of the member's training. */
 const daysBetweenGoals = 56
 
-/** Holds the item that the member copies with "Copy Activity" until they have chosen a day for it. */
+/** Remembers which activity the member copies with "Copy Activity", until they have chosen a day for the copy. */
 export class CopyActivityStore {
   selected: { item: Copied; copyType: CopyType } | null = null
 
@@ -42,7 +42,7 @@ export class CopyActivityStore {
     this.selected = null
   }
 
-  /** Only races of priority A need time between them, as each is the goal of a season. */
+  /** True if the copied activity is a race of priority A. Only these need weeks between them, as each is the goal of a season. */
   get needsTimeBetweenGoals(): boolean {
     const { item } = this.selected ?? {}
     return item !== undefined && !(item instanceof WorkoutRecord) && item.racePriority === RacePriority.A
@@ -56,7 +56,7 @@ export class CopyActivityStore {
     )
   }
 
-  /** Saves the copy on the chosen day, and tells the member whether that worked. */
+  /** Saves the copied activity on the chosen day, and tells the member whether that worked. */
   async copyTo(day: DateTime): Promise<void> {
     if (!this.selected) return
     const { item, copyType } = this.selected

@@ -9,7 +9,7 @@ import { displayLanguage, translate } from '../../../members/locale/catalog'
 import { PlannedActivity } from '../../../planning/planned-activity'
 import { messages } from '../messages'
 
-/** Kind of a card, which decides on its icon and texts. */
+/** Kind of activity that a card shows, for example a ride or a run. It decides on the card's icon and texts. */
 export enum WorkoutCardVariant {
   Bike = 0,
   EBike = 1,
@@ -35,17 +35,17 @@ export enum WorkoutCardVariant {
   ZwiftRace = 21,
 }
 
-/** Type of an item that carries a structured workout. No `ActivityType` has this number. */
+/** Number that stands for a workout where other items have their `ActivityType`. No `ActivityType` has this number. */
 export const workoutItemType = Number.MAX_SAFE_INTEGER
 
-/** Unit system in which a pool's length is measured. */
+/** Unit system in which the length of a swimming pool is measured. */
 export enum UnitSystem {
   Metric = 0,
   Statute = 1,
 }
 
 interface CardItem {
-  /** Type of the item: an `ActivityType`, or `workoutItemType`. */
+  /** An `ActivityType`, or `workoutItemType` for a workout. */
   type: number
   race?: RacePriority | null
   workout?: Pick<Workout, 'id'> | null
@@ -87,7 +87,9 @@ const sports: Partial<Record<number, WorkoutCardVariant>> = {
   [ActivityType.Kayaking]: WorkoutCardVariant.Kayak,
 }
 
-/** Kind and sport of an item. `sport` and `subSport` are the names that a device or service has given. */
+/**
+ * What a card needs to know to name an activity's kind and sport. `sport` and `subSport` are the names that a device or service has given.
+ */
 export interface ItemDescriptor {
   type: 'activity' | 'record' | 'planned' | 'none'
   activityType: ActivityType
@@ -105,7 +107,7 @@ export function calendarItemDescriptor(item: unknown): ItemDescriptor {
   return { type: 'none', activityType: ActivityType.Unknown }
 }
 
-/** True if the web service or the adaptation of a plan chose the workout for this member. */
+/** True if the workout was chosen for this member, by the web service's recommendations or when their plan was adapted. */
 export const isAiAdaptedReason = (reason: RecommendationReason | null | undefined): boolean => adaptedReasons.includes(reason!)
 
 const adaptedReasons = [
@@ -121,9 +123,9 @@ const adaptedReasons = [
 
 type Figure = number | string | null | undefined
 
-/** Figures that a card can show. Numbers are rounded and in the unit to show. */
+/** Figures that a card can show, such as distance. Numbers are rounded and in the member's unit. */
 export interface CardFigures {
-  /** Hours, minutes and seconds, with two digits each. */
+  /** Duration as hours, minutes and seconds, with two digits each. */
   duration: { hh: string; mm: string; ss: string }
   distance?: number | string | null
   intensityFactor?: Figure
@@ -143,13 +145,13 @@ export interface CardFigures {
 export interface FigureLine {
   type: 'duration' | 'sets' | 'tss' | 'if' | 'kj' | 'np' | 'distance' | 'speed' | 'pace'
   label: string
-  /** Value to show. Lines without a value are left out. */
+  /** Text of the figure, or its parts if it's a duration. Figures without a value are left out. */
   value?: string | CardFigures['duration']
   /** The value as it was planned. */
   originalValue?: string
 }
 
-/** Figures that fit the sport, the most important first: narrow cards drop the last ones. */
+/** Returns the figures that a card shows for the activity's sport, the most important first: narrow cards drop the last ones. */
 export function cardMetaLines(figures: CardFigures, type?: ActivityType | null, dropsZeroTss = false): FigureLine[] {
   const { duration, sets, tss, potentialTss, intensityFactor, potentialIntensityFactor, kj, potentialKj } = figures
   const { normalizedPower, speed, pace } = figures
@@ -180,7 +182,7 @@ export function cardMetaLines(figures: CardFigures, type?: ActivityType | null, 
   })
 }
 
-/** Writes a figure with the decimal separator of the member's language and keeps its number of decimals. */
+/** Formats a number with the decimal separator of the member's language, and keeps its number of decimals. */
 const textOf = (figure: Figure): string | undefined =>
   figure === null || figure === undefined ? undefined : `${figure}`.replace(/^\d+\.(\d+)/, inLanguage)
 

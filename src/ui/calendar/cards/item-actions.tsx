@@ -19,8 +19,8 @@ import type { ActivityStore } from '../edits'
 import { actions } from './messages'
 
 /**
- * Actions on an item that don't open its details, such as moving it. For a repeating activity, the member first chooses how many of its
- * days to change.
+ * Actions in a card's menu that don't open the activity's details, such as moving it. For a repeating activity, the member first chooses
+ * how many of its days to change.
  */
 export class ItemActions {
   constructor(
@@ -99,7 +99,7 @@ export class ItemActions {
     void act()
   }
 
-  /** Shows errors only: the scheduling service itself reports successes. */
+  /** Tells the member about errors only: `CalendarSchedulingService`, which changes the calendar, reports successes itself. */
   #tell({ status, error }: { status: RequestStatus; error?: unknown }) {
     if (status === RequestStatus.Error) this.scheduling.displayErrorBanner(String(error))
   }

@@ -26,13 +26,13 @@ import { wholeFigure } from './models/card-item'
 
 interface ActivityMenuProps {
   item: CalendarItem
-  /** Opens the item's details. The form to edit it appears beside them. */
+  /** Opens the details of the card's activity. The form to edit it appears beside them. */
   open: () => Promise<void>
   isDisabled?: boolean
   children: ReactNode
 }
 
-/** Context menu of a card, with all quick actions for its item. */
+/** Context menu of a card, with all quick actions for its workout or activity. */
 export const ActivityMenu = ({ item, open, isDisabled, children }: ActivityMenuProps) => (
   <ContextMenu aria-label={translate(actions.menu)} isDisabled={isDisabled} entries={<Entries item={item} open={open} />}>
     {children}

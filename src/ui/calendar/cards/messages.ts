@@ -23,7 +23,9 @@ export const difficultyNames = defineMessages({
   [WorkoutRecommendation.Recovery]: 'Recovery',
 })
 
-/** How hard a workout is expected to feel, by the metric that holds the probability of that answer. */
+/**
+ * Names for how hard a workout is expected to feel. The keys are metrics of a planned activity; each holds the probability of that answer.
+ */
 export const predictions = defineMessages({
   [ActivityMetricType.RecommendationPredictionEasy]: { text: 'Easy', context: 'answer: how a ride felt' },
   [ActivityMetricType.RecommendationPredictionModerate]: { text: 'Moderate', context: 'answer: how a ride felt' },

@@ -17,21 +17,24 @@ import chartPlaceholder from '../../kit/pictures/chart-placeholder.svg'
 import mapPlaceholder from '../../kit/pictures/map-placeholder.svg'
 import { useService } from '../../shell/use-view-model'
 
-/** Picture for an `img` element. Maps are cropped to its box, charts are stretched. */
+/** Picture on a card, to be shown in an `img` element. Maps are cropped to fit, charts are stretched. */
 export interface Picture {
   src: string
   isMap: boolean
 }
 
-/** Fields of a ride or an activity that are needed to find its pictures. */
+/** Fields of a ride or another activity that are needed to find its map and its chart. */
 interface Pictured {
   id: string
   updated: DateTime
-  /** When the web service last drew its pictures. Null if it has none. */
+  /** When the web service last drew pictures of the ride or activity. Null if it has drawn none. */
   imagesLastGenerated: DateTime | null
 }
 
-/** Finds the pictures of rides and activities: charts of rides recorded here are on the disk, all others at the web service. */
+/**
+ * Finds the maps and charts of rides and activities. Charts of rides that were recorded here are files on the disk; the web service has all
+ * others.
+ */
 export class ActivityPictures {
   constructor(
     private readonly files: Pick<FileSystem, 'read'>,
@@ -40,7 +43,7 @@ export class ActivityPictures {
     private readonly log: TaggedLogger,
   ) {}
 
-  /** Returns null if there's no picture, or if it can't be reached now. */
+  /** Loads the map or chart of a ride or activity. Null if there's none, or if the web service can't be reached now. */
   async load({ id, updated, imagesLastGenerated }: Pictured, isMap: boolean, aspect: AspectRatio): Promise<Picture | null> {
     const drawn = isMap ? null : await this.files.read(rideSvgPath(id, aspect)).catch(() => null)
     if (drawn) return { src: svgAddress(drawn), isMap }
@@ -48,7 +51,8 @@ export class ActivityPictures {
     try {
       const kind = isMap ? 'map' : 'chart'
       const version = await this.members.getImageVersion(kind)
-      // An `img` element sends the member's cookie along. The web service refuses requests that the page sends itself.
+      // The picture's address is given to an `img` element, because that sends the member's cookie along. The web service refuses picture
+      // requests that the page's code sends.
       const src = activityImageUrl(kind, { id, updated: updated.toUTC().toISO()! }, this.links.webUrl, aspect, version)
       return src === null ? null : { src, isMap }
     } catch (error) {
@@ -62,11 +66,11 @@ export interface PictureSource {
   workout?: Workout | null
   workoutRecord?: WorkoutRecord | null
   activity?: Activity | null
-  /** Draws the chart in the colour of outside workouts. */
+  /** True to draw the chart in the colour of outside workouts. */
   isOutside?: boolean
 }
 
-/** Draws a workout's chart at once, without a request: its course is in the database. */
+/** Draws the power chart of a workout at once, without a request: the database has the course of its power. */
 export const workoutPicture = ({ points }: Pick<Workout, 'points'>, aspect: AspectRatio, isOutside = false): Picture => {
   const [width, height] = aspect.split(':').map(Number) as [number, number]
   return { src: svgAddress(workoutProfileSvg(points, { width: (254 / height) * width, height: 254 }, isOutside)), isMap: false }
@@ -74,7 +78,10 @@ export const workoutPicture = ({ points }: Pick<Workout, 'points'>, aspect: Aspe
 
 export const placeholderPicture = (isMap: boolean): Picture => ({ src: isMap ? mapPlaceholder : chartPlaceholder, isMap })
 
-/** Prefers the map of a ride to its chart, unless the ride had a workout and the member sees both. */
+/**
+ * True if a ride's card shows its map rather than its chart. For members who can switch between both, rides with a workout begin with the
+ * chart.
+ */
 export function showsMap({ isExternal, hasPathCoordinates, matchedActivity, workoutId }: WorkoutRecord, hasBoth: boolean): boolean {
   return isExternal && hasPathCoordinates && !(hasBoth && (workoutId || matchedActivity?.workoutId))
 }
@@ -84,11 +91,11 @@ export const activityHasGpsData = ({ type, runningActivity, values }: Pick<Activ
     ? Boolean(runningActivity?.startLocation)
     : values?.find(({ key }) => key === ActivityKey.ExternalActivityHasGpsData)?.value?.toLowerCase() === 'true'
 
-/** Activities such as yoga have a picture only if they have a route. */
+/** Activities without power, such as yoga, have a picture only if they have a route. */
 const hasPicture = (activity: Activity) => activity.type <= ActivityType.Swimming || activityHasGpsData(activity)
 
 interface ShownPicture {
-  /** Null if the card shows the icon of the sport instead. */
+  /** Picture on the card. Null if the card shows the icon of the sport instead. */
   picture: Picture | null
   /** Error handler for the `img` element: replaces a picture that can't be loaded with a placeholder. */
   onError: () => void

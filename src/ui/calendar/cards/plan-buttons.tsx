@@ -13,7 +13,7 @@ import { planButtons as messages } from './messages'
 interface PlanButtonsProps {
   activity: PlannedActivity
   level: 'small' | 'large'
-  /** Starts the detection of the member's FTP, which can replace a planned FTP test. */
+  /** Starts an estimate of the member's threshold power (FTP) from past rides. It can replace a planned FTP test. */
   estimate?: () => void
   canLoad: boolean
 }

@@ -25,8 +25,8 @@ import { rpe } from './messages'
 type Store = Pick<PlanAdaptationsStore, 'acceptRpeAdaptation' | 'dismissRpeAdaptation' | 'resetStatus' | 'rpeAdaptationData'>
 
 /**
- * Shows a workout that the coaching proposes for a day beside the planned one. If the member closes the dialog while offline, it's
- * proposed again later.
+ * Opens a dialog that shows a planned workout beside the one with which the web service proposes to replace it. If the member closes it
+ * while offline, the change is proposed again later.
  */
 export function openRpeDialog(modals: Pick<ModalStore, 'closeModal' | 'openModal'>, store: Store, online: Pick<OnlineService, 'isOnline'>) {
   const { rpeAdaptationData: data } = store
@@ -53,7 +53,8 @@ function stateOf({ status, relativeComparison }: RpeAdaptation['comparison']): A
 
 export const RpeAdaptationModal = observer(function RpeAdaptationModal({ store, onClose }: { store: Store; onClose: () => void }) {
   const [isBusy, setBusy] = useState(false)
-  // Keeps the proposal: the store drops it once it's accepted or dismissed, while the dialog is still open.
+  // The dialog keeps its own copy of the proposed change: the store drops it once it's accepted or dismissed, while the dialog is still
+  // open.
   const [data] = useState(store.rpeAdaptationData)
   if (!data) return null
   const { fromActivity, toActivity, comparison } = data
@@ -120,7 +121,7 @@ export const RpeAdaptationModal = observer(function RpeAdaptationModal({ store, 
 
 interface ChoiceProps {
   activity: PlannedActivity
-  /** Text of the band above the card. Null leaves its place empty, so that both cards line up. */
+  /** Text in a band above the workout's card. If it's null, the band is left empty, so that both cards line up. */
   band: string | null
   color: string
   isLarge?: boolean

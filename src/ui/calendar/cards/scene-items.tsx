@@ -26,7 +26,7 @@ import { ServicesContext } from '../../shell/use-view-model'
 import { ActivityCards } from './card-context'
 import { ActivityPictures } from './pictures'
 
-// Sample items of a week for scenes and tests, without a database.
+// Sample activities of a week for the component gallery and tests, without a database.
 
 export const tuesday = DateTime.utc(2024, 3, 5)
 const minutes = (count: number) => Duration.fromObject({ minutes: count })
@@ -158,7 +158,7 @@ interface WithCardsProps {
   children?: ReactNode
 }
 
-/** Provides the services that cards need, with a member who is online, and without files. */
+/** Provides the services that cards need in the component gallery and tests, with a member who is online, and without files. */
 export function WithCards({ roles = [], services = [], children }: WithCardsProps) {
   const [container] = useState(() => {
     const current = { id: 7, ftp: 230, isMetric: true, hasRole: (role: MemberRole) => roles.includes(role) }

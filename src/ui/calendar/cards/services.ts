@@ -19,7 +19,7 @@ import { CopyActivityStore } from './copy-mode'
 import { ItemActions } from './item-actions'
 import { ActivityPictures } from './pictures'
 
-/** Services that the cards of the calendar need. */
+/** Services that the cards of workouts and activities need, for the window's service container. */
 export const cards = [
   one(ActivityPictures, [FileSystem, MemberService, DesktopLinkProvider, logger('ActivityPictures')]),
   one(CopyActivityStore, [AppDbContext, CalendarSchedulingService, PlanAdaptationsStore, MemberService]),

@@ -102,7 +102,7 @@ export const ActivityDetails = observer(({ item }: { item: Activity }) => {
 
 type Figure = [label: string, value: string | number | null, unit?: string]
 
-/** Figures that matter in the activity's sport, as far as they were measured. */
+/** Returns the figures that matter in the activity's sport, such as pace for a run, as far as they were measured. */
 export function activityFiguresOf(model: CompletedActivityViewModel): Figure[] {
   const { type, sport, subSport, stats, isMetric, swimUnitIsMetric, isSwimmingActivity, item } = model
   const { averageSpeed, maxSpeed } = stats

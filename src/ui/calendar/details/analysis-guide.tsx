@@ -17,7 +17,7 @@ import { useMemberSetting } from '../../shell/hooks'
 import { useService } from '../../shell/use-view-model'
 import { guide } from './messages'
 
-/** Points new members to the ride analysis on the website, until they have opened it or dismissed the hint. */
+/** Hint for new members that the website can analyse their rides. It's shown until they have opened the analysis or dismissed the hint. */
 export function useRideAnalysisGuide(ride: WorkoutRecord | null) {
   const { entityList } = useService(WorkoutRecordStore)
   const messageBus = useService(MessageBus)
@@ -39,7 +39,7 @@ interface RideAnalysisGuideProps {
   /** Opens the analysis. */
   onOpen: () => void
   onClose: () => void
-  /** The button at which the hint points. */
+  /** The button beside which the hint about the ride analysis is shown. */
   children: ReactNode
 }
 

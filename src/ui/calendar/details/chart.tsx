@@ -9,7 +9,10 @@ import { paletteColorForMode } from '../../kit/tokens'
 import { messages } from './messages'
 import type { RideDetailViewModel } from './models/ride-detail'
 
-/** Chart of a ride, or of a workout that isn't ridden yet. It keeps its place while the ride's file is read, so that nothing moves. */
+/**
+ * Chart of a ride, or of a workout that isn't ridden yet. While the ride's file is read, an empty area of the same size is shown, so that
+ * nothing moves.
+ */
 export const ChartPlace = observer(({ model }: { model: RideDetailViewModel }) => {
   const { ftp, isRide, loading, workout, workoutData, plannedActivity } = model
   if (isRide && !loading && !workoutData?.length) {

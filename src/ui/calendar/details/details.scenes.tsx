@@ -13,7 +13,7 @@ import type { DetailsItem } from './models/factory'
 import { ActivityDetailsPanel } from './panel'
 import { DetailsScene, type DetailsSceneProps, hiddenPlan, scenePlan, sceneRide, sceneWorkout, today } from './test-details'
 
-/** Widens the gallery's page, as two panels side by side don't fit otherwise. */
+/** Shows two panels side by side in the component gallery. It widens the gallery's page, as they don't fit otherwise. */
 const Pair = kitElement(Row)({ flexWrap: 'nowrap', marginBottom: 24, 'main:has(&)': { minWidth: 'max-content' } })
 
 const panelOf = (item: DetailsItem, props: Omit<DetailsSceneProps, 'children'> = {}) => (
@@ -99,7 +99,7 @@ export const RideBeforeItsFileAndWithout = () => (
   </Pair>
 )
 
-/** Panels in German, high enough to need no scrolling. */
+/** Details panels in German, high enough to need no scrolling. */
 export const German = () => (
   <Pair>
     {[

@@ -20,7 +20,7 @@ import type { ActivityStore, RideDetails, WorkoutRecordCardStore } from '../edit
 import { editMessages } from './messages'
 import type { CompletedActivityViewModel } from './models/activity'
 
-/** Base class of forms that correct a finished ride or activity. If saving fails, the member's input is kept. */
+/** Base class of forms in which the member corrects a finished ride or activity. If saving fails, their input is kept. */
 export abstract class EditForm extends FormModel {
   @ValidateIf(({ canRename }: EditForm) => canRename)
   @HasText(editMessages.nameNeeded)
@@ -40,11 +40,11 @@ export abstract class EditForm extends FormModel {
   abstract readonly headline: string
   abstract readonly canRename: boolean
   abstract readonly duration: Duration
-  /** True if there's no power data, so that the member estimates how hard the activity was. */
+  /** True if there's no power data, so that the member enters an estimate of how hard the activity was. */
   abstract readonly estimatesStress: boolean
-  /** True for sports that have a stress score, but no effort rating. */
+  /** True for sports in which the member can only enter a training stress score, and not rate the effort. */
   abstract readonly hasScoreOnly: boolean
-  /** True while the planned training stress counts, as the member hasn't given an estimate. */
+  /** True as long as the planned training stress is used for the finished activity, because the member hasn't entered an estimate. */
   readonly isEstimateOfPlan: boolean = false
 
   constructor() {
@@ -68,7 +68,7 @@ export abstract class EditForm extends FormModel {
     this.updateModel('tss', tss).updateModel('stressEstimateType', type).updateModel('stressEstimateValue', value)
   }
 
-  /** Validates and saves the form. Returns whether it was saved. */
+  /** Validates and saves the form. Returns whether that worked. */
   async submit(): Promise<boolean> {
     if (this.status === RequestStatus.Pending || !(await this.validateForm())) return false
     const values = this.dirtyValues()
@@ -109,7 +109,7 @@ export class EditCompletedRideViewModel extends EditForm {
   readonly canRename: boolean
   readonly estimatesStress: boolean
   readonly hasScoreOnly: boolean
-  /** The details as last loaded or saved. */
+  /** The ride's details as they were last loaded or saved, to find out what the member has changed. */
   #known: RideDetails
 
   constructor(
@@ -166,7 +166,7 @@ export class EditCompletedRideViewModel extends EditForm {
     return (this.ride.normalizedPower ?? 0) > 0
   }
 
-  /** A GlimmerFenn workout that was ridden in another application is no race. */
+  /** True if the member can mark the ride as a race. A GlimmerFenn workout that was ridden in another application is no race. */
   get canBeRace(): boolean {
     const { isOutside, matchedActivity, outsideSource, workout } = this.ride
     return isOutside && !!matchedActivity && !(outsideSource === ExternalService.Zwift && workout)
@@ -202,7 +202,7 @@ export class EditCompletedRideViewModel extends EditForm {
 
   #untouchedIn(details: RideDetails) {
     const isUntouched = (field: keyof RideDetails) => details[field] === this.#known[field]
-    // Type and value of an estimate only make sense together, so they count as untouched only together.
+    // Type and value of an estimated training stress only make sense together. If the member changes one, both are saved.
     const stress = ['stressEstimateType', 'stressEstimateValue'] as const
     const exclusions = ['excludeFromAiFtp', 'excludeFromProgressionHistory', 'excludeFromPRs', 'useInTssScore'] as const
     const others = ['ftp', 'notes', 'outsideWorkoutName', ...exclusions] as const
@@ -268,8 +268,8 @@ export class EditOtherActivityViewModel extends EditForm {
 
   protected save(): Promise<boolean> {
     const { notes, stressEstimateType, isStrengthTraining, workingSets } = this
-    // An activity without a name of its own is shown under a default name in the member's language. That isn't saved, as the language may
-    // change.
+    // An activity without a name of its own is shown under a default name in the member's language. The default isn't saved, as the
+    // language may change.
     const name = this.dirtyKeys.includes('name') ? this.name : (this.activity.externalName ?? undefined)
     const stress = { stressEstimateType, stressEstimateValue: this.sentStress }
     const metrics = isStrengthTraining ? metricValuesOf(workingSets) : undefined

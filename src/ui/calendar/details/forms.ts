@@ -12,10 +12,10 @@ import type { ActivityViewModel } from './models/ride'
 import type { RideDetailViewModel } from './models/ride-detail'
 import { PostRideSurveySection } from './survey'
 
-/** Panel settings for forms: they open in the slide-out beside the details. */
+/** Where forms open: in the narrow panel that slides out beside the details panel. */
 export const formPlace: PanelConfig = { slideOutSide: 'left', size: 'medium', registryName: SidePanelRegistryName.WorkoutFormEdit }
 
-/** Returns the form behind the button "Edit". Null for an item that isn't on the calendar. */
+/** Returns the form that the button "Edit" opens. Null for an item that isn't on the calendar. */
 export function editFormOf(model: RideDetailViewModel): PanelContent | null {
   const { plannedActivity: activity, workoutRecord } = model
   if (model instanceof CompletedActivityViewModel) return { component: EditRideForm, props: { details: model } }
@@ -23,19 +23,19 @@ export function editFormOf(model: RideDetailViewModel): PanelContent | null {
   return activity && planFormOf(activity)
 }
 
-/** Returns the form that edits a planned activity, also after it was completed. */
+/** Returns the form that edits a planned activity, also after the activity was completed. */
 export function planFormOf(activity: PlannedActivity): PanelContent {
   if (activity.workoutId) return { component: ScheduleWorkoutPanel, props: { activity } }
   return { component: activity.racePriority === RacePriority.None ? ActivityForm : StageAnnotationsPanel, props: { activity } }
 }
 
 interface Choice {
-  /** True if other riders will be invited. */
+  /** True if the member will invite other riders to the workout. */
   isForGroup?: boolean
   recommendationReason?: RecommendationReason | null
 }
 
-/** Returns the form behind the button "Schedule", which puts a workout on the calendar. */
+/** Returns the form that the button "Schedule" opens. It puts a workout on the calendar. */
 export const scheduleFormOf = ({ workout }: RideDetailViewModel, choice: Choice): PanelContent | null =>
   workout && {
     component: ScheduleWorkoutPanel,
@@ -43,7 +43,7 @@ export const scheduleFormOf = ({ workout }: RideDetailViewModel, choice: Choice)
     config: { registryName: SidePanelRegistryName.WorkoutForm },
   }
 
-/** Asks the member how a ride felt. This needs the web service if the possible answers aren't loaded yet. */
+/** Opens the survey in which the member says how a ride felt. If its possible answers aren't loaded yet, this needs the web service. */
 export function openSurvey(ride: ActivityViewModel, panels: Pick<NavigationStore, 'openSlideOut'>) {
   const open = () => panels.openSlideOut(PostRideSurveySection, { ride }, formPlace)
   if (ride.surveyOptions.length > 0) open()

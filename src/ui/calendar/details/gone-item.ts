@@ -6,15 +6,15 @@ import { CalendarData } from '../calendar-data'
 import type { DetailsItem } from './models/factory'
 
 /**
- * Closes the details of an item that disappears from the calendar, for example because it was deleted on another computer or its series
- * was changed. Saving changes in the open panel would bring it back.
+ * Closes the details panel when its activity disappears from the calendar, for example because it was deleted on another computer.
+ * Otherwise, saving changes in the panel would bring the activity back.
  */
 export function useLeaveGoneItem({ id }: DetailsItem) {
   const calendar = useService(CalendarData)
   const panels = useService(NavigationStore)
   useEffect(() => {
     const isOnCalendar = () => calendar.find(String(id)) !== null
-    // Workouts and recommendations aren't on the calendar, so they can't disappear from it.
+    // Only activities on the calendar can disappear from it. The panel also shows workouts and recommendations, which stay open.
     if (!isOnCalendar()) return
     return when(
       () => !isOnCalendar(),

@@ -18,7 +18,7 @@ import { useService } from '../../shell/use-view-model'
 import { footer } from './messages'
 
 /**
- * Marks a planned activity without a recording as done, or as not done. A day of a repeating series is saved on its own. Returns whether
+ * Marks a planned activity that wasn't recorded as done, or as not done. For a repeating activity, only this day changes. Returns whether
  * the web service accepted the change; if not, the member is told.
  */
 export async function markRecurringComplete(
@@ -43,7 +43,10 @@ export async function markRecurringComplete(
   return status !== RequestStatus.Error
 }
 
-/** Inside workouts become complete by riding them, not by hand. Nothing can be marked as complete before its day. */
+/**
+ * True if the member can mark the planned activity as done. Inside workouts become complete only by riding them, and no activity can be
+ * marked before its day.
+ */
 export const canMarkComplete = ({ date, isOpenRide, workout, workoutId }: PlannedActivity, today: PlannedActivity['date'] | null) =>
   !!today && date <= today && (isOpenRide || workoutId === null || !!workout?.isOutside)
 

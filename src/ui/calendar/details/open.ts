@@ -6,13 +6,16 @@ export type { DetailsItem } from './models/factory'
 
 export interface DetailsOptions {
   panels: NavigationStore
-  /** The panel to which the member returns after closing the details. */
+  /** The panel to which the member returns when they close the details. */
   back?: PanelContent
-  /** Shows the details without any actions, as during a ride. */
+  /** Shows the details without buttons for actions, as during a ride. */
   isReadOnly?: boolean
 }
 
-/** Opens the details of any item. All cards, lists and panels use it, so it imports the panels only when they are needed. */
+/**
+ * Opens the details panel of a workout, ride or other activity. All cards and lists use this function, so the code of the panels is loaded
+ * only when it's needed.
+ */
 export async function openDetails(item: DetailsItem, { panels, back, isReadOnly }: DetailsOptions) {
   if (item instanceof Activity) {
     const { ActivityDetails } = await import('./activity-panel')

@@ -7,7 +7,7 @@ import { trackedAction } from '../../../core/tracked-action'
 import { type ExternalService, RequestStatus } from '../../../enums/services'
 import { RequestStatusState } from '../../../members/request-status'
 
-/** Sends workouts to the head units (bike computers) of connected services, one at a time. */
+/** Sends workouts to the member's bike computer through external services, one workout at a time. */
 export class ExternalProviderPushViewModel extends RequestStatusState {
   constructor(
     private readonly endpoint: Pick<ExternalProviderEndpoint, 'pushToProvider'>,
@@ -18,7 +18,7 @@ export class ExternalProviderPushViewModel extends RequestStatusState {
     super()
   }
 
-  /** Returns whether the service accepted the workout. */
+  /** Sends a workout to an external service. Returns whether the service accepted it. */
   async pushToProvider(workoutId: number, provider: ExternalService): Promise<boolean> {
     if (this.Status === RequestStatus.Pending) return false
     this.setStatus(RequestStatus.Pending)

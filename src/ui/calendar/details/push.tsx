@@ -18,7 +18,7 @@ import { useService } from '../../shell/use-view-model'
 import { footer, messages, push as texts } from './messages'
 import type { WorkoutDetailsViewModel } from './versions'
 
-/** Buttons that send an outside workout to the member's head unit, or that explain how to connect one. */
+/** Buttons that send an outside workout to the member's bike computer, or that explain how to connect one. */
 export const ProviderPushButtons = observer(({ versions }: { versions: WorkoutDetailsViewModel }) => {
   const { trackClick } = use(ScreenServicesContext)
   const links = useService(DesktopLinkProvider)
@@ -112,8 +112,8 @@ const openSetUp = (address: string, onCancel: () => void) =>
 type PushStatus = readonly { type: ExternalService; pushed: boolean }[]
 
 /**
- * Says to which services a planned workout is sent automatically, and which have received it. A service that fetches workouts itself is
- * never shown as pending.
+ * Text that says to which external services a planned workout is sent automatically, and which have received it. Services that fetch
+ * workouts themselves are never shown as pending.
  */
 export const ProviderPushStatusText = observer(({ providersSyncStatus }: { providersSyncStatus: PushStatus }) => (
   <div>

@@ -15,7 +15,7 @@ import { redDay } from '../messages'
 import type { RideDetailViewModel } from './models/ride-detail'
 import { ActivityStatusSummary } from './sections/status'
 
-/** Details of a rest day, with the reason if the coaching advised it. */
+/** Details panel of a rest day on the calendar. If the day was recommended because the member is tired, it explains that. */
 export const RestDay = observer(({ model }: { model: RideDetailViewModel }) => {
   const links = useService(DesktopLinkProvider)
   return (

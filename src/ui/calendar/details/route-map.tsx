@@ -22,7 +22,7 @@ import { kitElement } from '../../kit/kit-element'
 import { useService } from '../../shell/use-view-model'
 import { messages } from '../messages'
 
-/** Data of a route, with the stretch and the second that are selected in the chart or the table. */
+/** Route of a ride or run, with the stretch and the second that are selected in its chart or table. */
 export interface MappedItem {
   readonly workoutData?: readonly Pick<RideSecond, 'ticks' | 'latitude' | 'longitude'>[]
   readonly startTick: number | null
@@ -30,7 +30,10 @@ export interface MappedItem {
   readonly hoverTick: number | null
 }
 
-/** Map of a route, with the selected stretch and the second under the pointer. It keeps its place while the data loads. */
+/**
+ * Map of a ride's or run's route, with the selected stretch and the second under the pointer. The map has its full size while the route
+ * loads, so that nothing moves.
+ */
 export const RouteMap = observer(({ item, types = config.mapTypes }: { item: MappedItem; types?: string }) => {
   const online = useService(OnlineService)
   const [element, setElement] = useState<HTMLElement | null>(null)
@@ -41,9 +44,9 @@ export const RouteMap = observer(({ item, types = config.mapTypes }: { item: Map
 const red = 'rgb(227,29,26)'
 const grey = 'rgb(74,74,74)'
 
-/** Draws the route and keeps it up to date until the returned function is called. */
+/** Draws the route on a map in `element`, and updates it until the returned function is called. */
 function drawRoute(element: HTMLElement, item: MappedItem, online: Pick<OnlineService, 'isOnline'>, types: string): () => void {
-  // A canvas draws a route of twelve hours in 40 ms.
+  // The map draws on a canvas, because that takes only 40 ms for a route of twelve hours.
   const view = map(element, { preferCanvas: true, zoomControl: false, scrollWheelZoom: false, attributionControl: false, zoomSnap: 0.25 })
   view.setView([0, 0], 1)
   control.zoom({ position: 'bottomleft', zoomInTitle: translate(messages.zoomIn), zoomOutTitle: translate(messages.zoomOut) }).addTo(view)
@@ -55,13 +58,13 @@ function drawRoute(element: HTMLElement, item: MappedItem, online: Pick<OnlineSe
   grounds[0]?.tiles.addTo(view)
   if (grounds.some(({ tiles }) => tiles.options.attribution)) control.attribution({ prefix: false }).addTo(view)
   if (grounds.length > 1) control.layers(Object.fromEntries(grounds.map(({ name, tiles }) => [name, tiles]))).addTo(view)
-  // Reloads map tiles that were missing when the network is back.
+  // When the network is back, loads the parts of the map that were missing.
   const stopWaiting = reaction(
     () => online.isOnline,
     (isOnline) => isOnline && grounds.forEach(({ tiles }) => tiles.redraw()),
   )
 
-  // The mouse wheel scrolls the panel. It zooms the map only with Ctrl.
+  // The mouse wheel scrolls the panel in which the map is. It zooms the map only with Ctrl.
   const zoomWithControl = ({ ctrlKey }: WheelEvent) => view.scrollWheelZoom[ctrlKey ? 'enable' : 'disable']()
   element.addEventListener('wheel', zoomWithControl, { capture: true })
 
@@ -75,7 +78,8 @@ function drawRoute(element: HTMLElement, item: MappedItem, online: Pick<OnlineSe
     const located = (item.workoutData ?? []).filter(isLocated)
     const isSelected = ({ ticks }: { ticks: number }) => startTick !== null && endTick !== null && ticks >= startTick && ticks < endTick
     const stretch = located.filter(isSelected).map(placeOf)
-    // The red line is split into the parts before and after the selection, so that no red shows below the grey.
+    // The red line of the route is split into the parts before and after the selection, so that no red shows below the selection's grey
+    // line.
     whole.setLatLngs(stretch.length ? [placesUntil(located, startTick!), placesFrom(located, endTick!)] : located.map(placeOf))
     selected.setLatLngs(stretch)
     if (!located.length) return
@@ -102,7 +106,7 @@ function drawRoute(element: HTMLElement, item: MappedItem, online: Pick<OnlineSe
 
 type Located = { ticks: number; latitude: number; longitude: number }
 
-/** Devices write 0 as latitude and longitude while they don't know their position. */
+/** True if the position is known in that second. Devices write 0 as latitude and longitude while they don't know it. */
 const isLocated = (second: { ticks: number; latitude: number | null; longitude: number | null }): second is Located =>
   Boolean(second.latitude && second.longitude)
 
@@ -112,7 +116,7 @@ const placesFrom = (seconds: readonly Located[], tick: number) => seconds.filter
 
 const moveTo = (dot: CircleMarker, place: LatLngTuple, color: string) => dot.setLatLng(place).setStyle({ color, fillColor: color })
 
-/** The flags for start and finish stand on different sides of their points, so that both are visible on a round trip. */
+/** The flags for start and finish of the route stand on different sides of their points, so that both are visible on a round trip. */
 const flag = (drawing: string, x: number) =>
   divIcon({
     className: '',
@@ -132,8 +136,8 @@ const Place = kitElement('div')({
   width: '100%',
   height: 164,
   margin: '8px 0',
-  // Keeps the map's own layers from covering other parts of the panel.
+  // Keeps the buttons and lines of the map from covering other parts of the panel.
   isolation: 'isolate',
-  // Background in the colour of a terrain map: on the panel's grey, the selected stretch would hardly be visible.
+  // The map's background has the colour of a terrain map: on the panel's grey, the selected stretch of the route would hardly be visible.
   '&.leaflet-container': { background: '#e8ead9', font: 'inherit' },
 })

@@ -49,7 +49,8 @@ test('a reason is saved only if the member has chosen it, and without text that 
   await press('Maximum Effort')
   const fatigue = screen.getByRole('button', { name: 'Fatigue' })
   await expect.element(fatigue).toBeVisible()
-  // Simulates the second click of a double click on the effort, which must not select a reason.
+  // Simulates the second click of a double click on an effort. It hits the reasons, which have just appeared there, but must not select
+  // one.
   fatigue.element().dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }))
   await press('Back')
   await press('Maximum Effort')

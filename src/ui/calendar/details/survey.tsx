@@ -26,7 +26,7 @@ import { useService } from '../../shell/use-view-model'
 import { surveyMessages as texts } from './messages'
 import type { ActivityViewModel } from './models/ride'
 
-/** Survey about how a ride felt, in which the member answers later or changes their answer. */
+/** Survey about how a ride felt, for members who answer it some time after the ride or change their answer. */
 export const PostRideSurveySection = observer(({ ride }: { ride: ActivityViewModel }) => {
   useEffect(() => void ride.initSurveyOptions().catch(() => {}), [ride])
   return (
@@ -43,7 +43,9 @@ export const PostRideSurveySection = observer(({ ride }: { ride: ActivityViewMod
   )
 })
 
-/** Lets the member choose an effort, and a reason if the effort has any. The choice "Other" asks for their own words. */
+/**
+ * Survey question in which the member chooses how hard the ride was, and a reason if that effort has any. For "Other", they write a text.
+ */
 const Answer = observer(({ ride }: { ride: ActivityViewModel }) => {
   const { selectedParentSurveyOption: storedEffort, selectedSurveyOption: stored, surveyResponseOtherText: storedText } = ride
   const storedReason = stored === storedEffort ? null : stored
@@ -60,7 +62,8 @@ const Answer = observer(({ ride }: { ride: ActivityViewModel }) => {
     if (showsReasons) setReason(option)
     else {
       setEffort(option)
-      // Most efforts have the same reasons, so the chosen reason stays selected if the new effort has it, too.
+      // The member has changed the effort. Most efforts have the same reasons, so the chosen reason stays selected if the new effort has
+      // it, too.
       setReason(option.children?.find(({ kind }) => kind === reason?.kind) ?? null)
       setShowsReasons(!!option.children?.length)
     }
@@ -68,7 +71,7 @@ const Answer = observer(({ ride }: { ride: ActivityViewModel }) => {
   }
   const onClickCapture = useOwnClicks(showsReasons, showsText)
   const isAnswered = effort !== null && (!hasReasons || reason !== null)
-  // Text that was written for "Other" isn't saved with another answer.
+  // The member's own words are saved only with the survey answer "Other".
   const ownWords = ((hasReasons && reason) || effort)?.kind === PerceivedEffort.Other ? text || null : null
   const isStored = effort === storedEffort && reason === storedReason && text === (storedText ?? '')
   const { save, isSaving } = useSave(ride)
@@ -127,7 +130,7 @@ const Answer = observer(({ ride }: { ride: ActivityViewModel }) => {
   )
 })
 
-/** Saves the survey answer and closes the section. If that fails, the section stays open and the member is told. */
+/** Returns a function that saves the survey answer and closes the survey. If saving fails, the survey stays open and the member is told. */
 function useSave(ride: ActivityViewModel) {
   const panels = useService(NavigationStore)
   const plans = useService(PlanService)

@@ -58,7 +58,7 @@ import { DetailsViewModelFactory } from './models/factory'
 import type { DetailsServices } from './models/ride-detail'
 import { ExternalProviderPushViewModel } from './push-store'
 
-// Sample items without a database, and the services that details panels need, for scenes and tests.
+// Sample workouts and activities without a database, and the services that details panels need, for the component gallery and tests.
 
 export const today = DateTime.utc(2024, 3, 5)
 
@@ -84,7 +84,7 @@ export const sceneWorkout = (others: Partial<WorkoutRow> = {}, relations = {}) =
 export const scenePlan = (others: Partial<PlannedActivityRow> = {}, relations = {}) =>
   related(new PlannedActivity(plannedRow('planned', { workoutId: 7, date: today, ...others })), { workout: sceneWorkout(), ...relations })
 
-/** A planned workout that stays hidden from the member until its day. */
+/** Creates a planned workout that the member may see only on its day. */
 export const hiddenPlan = (details: Partial<PlannedActivity['aiWorkoutDetails']> = {}) => {
   const { duration, profileId, displayProgressionId: progressionId } = sceneWorkout()
   const aiWorkoutDetails = { duration, intensityFactor: 0.73, tss: 62.5, profileId, progressionId, ...details }
@@ -132,10 +132,10 @@ export interface DetailsSceneProps {
   isMetric?: boolean
   /** Content of the ride's file. */
   file?: ReturnType<typeof insideRide> | ReturnType<typeof outsideRide> | 'missing' | 'being read'
-  /** Data that the web service read from an activity's file. */
+  /** Data that the web service has read from the file of a run or another activity. */
   fileModel?: Partial<ActivityFileModel>
   outcome?: Outcome
-  /** Id of the effort that the member chose in the survey. */
+  /** Id of the effort that the member chose in the survey about the ride. */
   answer?: number
   saveAnswer?: (rideId: string, effort: number, reason: number | null, text: string | null) => Promise<unknown>
   services?: readonly Service[]
@@ -156,7 +156,7 @@ const efforts = [
 ]
 const log = new TaggedLogger('', { log() {} })
 
-/** Shows details in the size of a large side panel in the smallest window. */
+/** Shows a details panel as large as it is in the smallest window. */
 export function DetailsScene({ width = 480, height = 608, children, ...props }: DetailsSceneProps) {
   const [services] = useState(() => servicesOf(props))
   return (

@@ -24,15 +24,15 @@ interface VersionServices {
 }
 
 /**
- * Switches between the two versions of a workout: inside on the trainer, and outside on the road. For a planned activity, the plan is
- * changed; for other workouts, the panel only shows the other version.
+ * Switches a workout between its two versions: inside on the trainer, and outside on the road. For a planned workout, the calendar is
+ * changed; for others, the details panel only shows the other version.
  */
 export class WorkoutDetailsViewModel {
   workoutDetails: RideDetailViewModel
   /** True while the member is asked how many days of a repeating activity to change. */
   showRecurrenceConfirmation = false
   isSaving = false
-  /** Services to which the workout was sent from this panel. */
+  /** External services to which the workout was sent from this details panel. */
   readonly pushedToProviders = observable.map<ExternalService, boolean>()
   readonly #saved = new SavedConfirmation()
   #savedOn?: PanelCapture
@@ -80,7 +80,10 @@ export class WorkoutDetailsViewModel {
 
   // Inside or outside
 
-  /** False for completed items, and while a form beside the details offers the same choice. */
+  /**
+   * True if the member can switch between the workout's inside and outside version here. False for completed workouts, and while a form
+   * beside the details offers the same choice.
+   */
   get canChangeVersion(): boolean {
     if (this.activity && this.services.panels.showSlideOut) return false
     const { activity, workout, workoutDetails } = this
@@ -88,7 +91,7 @@ export class WorkoutDetailsViewModel {
     return (this.isOutside ? this.#insideVersion : workout.outsideWorkout) !== null
   }
 
-  /** Inside version of the workout. A planned activity may know the workout from which its outside version was made. */
+  /** The workout's inside version. A planned activity may store from which inside workout its outside version was made. */
   get #insideVersion(): Workout | null {
     const original = this.activity?.originalWorkout
     if (original?.isInside) return original
@@ -96,7 +99,7 @@ export class WorkoutDetailsViewModel {
   }
 
   /**
-   * Switches to the inside or outside version. For a repeating activity, the member is first asked how many days to change;
+   * Switches to the workout's inside or outside version. For a repeating activity, the member is first asked how many days to change;
    * `updateRecurrence` then applies the change.
    */
   updateOutdoorSelected(isOutside: boolean) {
@@ -115,7 +118,9 @@ export class WorkoutDetailsViewModel {
     await this.#change(scope)
   }
 
-  /** Saves the other version in the plan. "Saved" is shown only if the web service accepted it. */
+  /**
+   * Saves the workout's other version, inside or outside, on the calendar. The message "Saved" appears only if the web service accepted it.
+   */
   async #change(scope?: RecurrenceEditScope) {
     const { panels, rideTypes } = this.services
     const panel = panels.captureSidePanel()
@@ -124,7 +129,7 @@ export class WorkoutDetailsViewModel {
     try {
       const result = await rideTypes.change(this.activity!, this.isOutside ? RideType.GFIndoor : RideType.GFOutdoor, scope)
       if (result?.status === RequestStatus.Error) this.services.tellFailure(String(result.error))
-      // Closes the panel, as the form of a repeating workout does after saving.
+      // For a repeating workout, the details panel closes after the change, as the form does after saving.
       else if (result && scope !== undefined) panels.closeSidePanelIfStill(panel)
       else if (result) this.showSavedOn(panel)
     } finally {
@@ -140,7 +145,7 @@ export class WorkoutDetailsViewModel {
 
   // Descriptions for riding outside
 
-  /** True if the description says how the workout should feel, in place of watts. */
+  /** True if outside workouts are described by how they should feel, and not in watts. */
   get showRpeDescription(): boolean {
     return this.services.members.current?.memberSettings.showRpeDescription ?? false
   }
@@ -149,7 +154,7 @@ export class WorkoutDetailsViewModel {
     void this.services.members.deprecatedUpdateNonSyncedMemberSetting('showRpeDescription', isShown)
   }
 
-  /** Description of the workout. It's stored with power in percent of the FTP, written as "{75}". */
+  /** Description of the workout. It's stored with power in percent of the threshold power (FTP), written as "{75}", and shown in watts. */
   get workoutDescription(): string {
     if (!this.workout) return ''
     if (this.showRpeDescription) return this.workout.displayAlternateDescription
@@ -161,12 +166,12 @@ export class WorkoutDetailsViewModel {
 
   // Sending workouts to head units
 
-  /** True if the member can send the workout to a head unit. Planned workouts are sent automatically. */
+  /** True if the panel offers to send the workout to a bike computer. Planned workouts are sent automatically. */
   get eligibleForPush(): boolean {
     return this.isOutside && !this.activity
   }
 
-  /** True if the member rides by power, but hasn't connected a head unit. */
+  /** True if the panel should explain how to connect a bike computer: the member has connected none, but sees outside workouts in watts. */
   get showOutsideWorkoutPushNotice(): boolean {
     const { current } = this.services.members
     return current?.connectedPushProviders.length === 0 && !this.showRpeDescription

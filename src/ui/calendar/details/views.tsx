@@ -25,28 +25,31 @@ export interface DetailsViews {
   shown: WorkoutDetailsView
   offered: readonly WorkoutDetailsView[]
   /**
-   * True while the member looks at alternate workouts, also if the web service goes offline meanwhile. They stay mounted then: a single
-   * 503 response to their request counts as offline, so mounting them again once the service is back would repeat the request endlessly.
+   * True while the member looks at the list of alternate workouts. The list stays mounted when the web service goes offline: a single 503
+   * response to its request counts as offline, so mounting it again once the service is back would repeat the request endlessly.
    */
   holdsAlternates: boolean
   choose: (view: WorkoutDetailsView) => void
-  /** Vertical position of the view control in the window when the member last used it, in pixels. */
+  /** Where the buttons that switch between views were when the member last used them: pixels from the top of the window. */
   lastTop: RefObject<number | null>
 }
 
-/** Returns which view of an item's details is shown, and which others are available. Call it in an observer. */
+/**
+ * React hook that returns which view of a details panel is shown (details, group or alternate workouts), and which others are available.
+ * Call it in a MobX observer.
+ */
 export function useDetailsViews(model: RideDetailViewModel, isReadOnly: boolean, initialView?: WorkoutDetailsView): DetailsViews {
   const { groupWorkoutInfo, isComplete, isRide } = model
   const [chosen, choose] = useState(initialView ?? (groupWorkoutInfo ? Group : Details))
   const lastTop = useRef<number>(null)
-  // The guide to alternate workouts opens them through the state of the window's route.
+  // Code that opens a details panel can name the view in the state of the window's route. The guide to alternate workouts does so.
   const asked: WorkoutDetailsView | undefined = use(RouteHistoryContext).location.state?.workoutDetailsView
   const [known, setKnown] = useState(asked)
   if (asked !== known) {
     setKnown(asked)
     if (asked !== undefined) choose(asked)
   }
-  // Alternate workouts are only known to the web service.
+  // The view with alternate workouts needs the web service, as only that knows them.
   const { isOnline } = useService(WebOnlineService)
   const hasAlternates = useHasAlternates(model)
   const other = groupWorkoutInfo ? Group : hasAlternates && isOnline ? Alternates : null
@@ -58,7 +61,7 @@ export function useDetailsViews(model: RideDetailViewModel, isReadOnly: boolean,
   return { shown, offered, holdsAlternates, choose, lastTop }
 }
 
-/** Says whether a workout has alternates. Only catalogue workouts do. */
+/** True if there are alternates to the workout. Only workouts from the catalogue have some. */
 function useHasAlternates({ workout, plannedActivity }: RideDetailViewModel): boolean {
   const { entityList } = useService(CyclingProgressionLevelService)
   if (!workout?.progressionLevel || plannedActivity?.isOpenRide) return false
@@ -67,12 +70,15 @@ function useHasAlternates({ workout, plannedActivity }: RideDetailViewModel): bo
   return workoutRecommendation(workout.type, workout.progressionLevel, level) !== WorkoutRecommendation['Not Recommended']
 }
 
-/** Control with which the member switches between the views of the details, if there are several. */
+/**
+ * Buttons with which the member switches between the views of a details panel: details, group and alternate workouts. Hidden if there's
+ * only one.
+ */
 export const DetailsViewControl = observer(({ views }: { views: DetailsViews }) => {
   const { shown, offered, choose, lastTop } = views
   const { trackClick } = use(ScreenServicesContext)
   const box = useRef<HTMLDivElement>(null)
-  // Each view has its own copy of this control. After a switch, the new copy moves to where the old one was, and takes the focus.
+  // Each view has its own copy of these buttons. After a switch, the new copy moves to where the old one was, and takes the focus.
   useEffect(() => {
     if (lastTop.current === null || !box.current) return
     scrollTo(box.current, lastTop.current)
@@ -99,7 +105,10 @@ export const DetailsViewControl = observer(({ views }: { views: DetailsViews }) 
   )
 })
 
-/** Scrolls only the nearest scrollable ancestor. `scrollIntoView` would also move the window's frame, which members couldn't move back. */
+/**
+ * Scrolls the panel until the element is `top` pixels below the window's upper edge. `scrollIntoView` would also move the window's content,
+ * which members couldn't move back.
+ */
 function scrollTo(element: HTMLElement, top: number) {
   let area = element.parentElement
   while (area && !/auto|scroll/.test(getComputedStyle(area).overflowY)) area = area.parentElement

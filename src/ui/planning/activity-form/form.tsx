@@ -46,7 +46,10 @@ interface ActivityFormProps {
   collapse?: boolean
 }
 
-/** Form to edit anything that is planned without a workout: an open ride, a run, a swim, strength training or another sport. */
+/**
+ * Form to edit activities that are planned without a workout from the catalogue: a free ride, a run, a swim, strength training or another
+ * sport.
+ */
 export const ActivityForm = observer((props: ActivityFormProps) => {
   usePageView('add_activity_details')
   return <Form key={props.activity.id} {...props} />
@@ -90,8 +93,8 @@ const Form = observer(({ activity, collapse = true }: ActivityFormProps) => {
 const savedTime = 1000
 
 /**
- * Returns a function that closes the form after saving. It closes at once if a repeating activity was changed, because its days were
- * replaced.
+ * Returns a function that closes the form after saving, once it has shown "Saved". If a repeating activity was changed, it closes at once:
+ * saving has replaced the activity that the form edits.
  */
 function useClose({ repetition }: ActivityFormViewModel) {
   const panels = useService(NavigationStore)
@@ -158,7 +161,7 @@ const NameFields = observer(({ model }: PartProps) => {
   )
 })
 
-/** Narrow padding, as the German labels need the room. */
+/** Buttons for the kind of ride. Their padding is narrow, as the German labels need the room. */
 const RideKinds = kitElement(SegmentedControl)({ '--sc-padding': '6px 2px' })
 
 const EffortFields = observer(({ model }: PartProps) => {

@@ -14,7 +14,7 @@ import { customStressValue, plannedTss } from '../intensity-input'
 import { activityFormMessages, intensityMessages, rideTypeNames } from '../messages'
 import { PlanningForm, type PlanningFormServices } from '../planning-form'
 
-/** Names that the web service gives to rides for which the member has entered none. */
+/** Names that the web service gives to planned rides if the member has entered none. */
 const defaultNames = ['Group Ride', 'Solo Ride', 'Zwift Race']
 
 const rideTypes: Partial<Record<OpenType, keyof typeof rideTypeNames>> = {
@@ -28,14 +28,17 @@ const isLonger = (duration: Duration | null) => (duration?.toMillis() ?? 0) > 0
 const isStrength = ({ type }: ActivityFormViewModel) => type === ActivityType.StrengthTraining
 
 /**
- * Form for anything that is planned without a workout. If the activity is marked as done, the form edits what was done, and the planned
- * values stay.
+ * Data of the form for activities that are planned without a workout. If the activity is marked as done, the form edits what was done, and
+ * the planned values stay.
  */
 export class ActivityFormViewModel extends PlanningForm {
   @HasText(activityFormMessages.titleNeeded)
   name: string
   type: ActivityType
-  /** Kind of an open ride (one without a workout). Other sports get `SoloRide` here, because `None` stands for rides with a workout. */
+  /**
+   * Kind of a ride without a workout, such as a group ride. Other sports get `SoloRide` here, because `None` stands for rides with a
+   * workout.
+   */
   openType: OpenType
 
   inputDistance: number | null = null
@@ -43,7 +46,7 @@ export class ActivityFormViewModel extends PlanningForm {
   @HasDuration()
   inputDuration: Duration | null = null
   inputStressEstimateType: StressEstimateType | null = null
-  /** Rating from 1 to 10, or `customStressValue` if the member enters a score. */
+  /** How hard the activity is: a rating from 1 to 10, or `customStressValue` if the member enters a training stress score. */
   inputStressEstimateValue: number | null = 0
   inputTss: number | null = 0
   inputNotes = ''
@@ -81,14 +84,14 @@ export class ActivityFormViewModel extends PlanningForm {
     if (!name && rideType !== undefined) this.updateModel('name', translate(rideTypeNames[rideType]))
   }
 
-  /** Updates the fields if the activity is marked as done, or as not done, while the form is open. Returns a function that stops this. */
+  /** Updates the form if its activity is marked as done, or as not done, while the form is open. Returns a function that stops this. */
   mount = () =>
     reaction(
       () => this.activity.isManualComplete,
       () => this.#readInputs(),
     )
 
-  /** Reads the activity's values into the fields. Fields that the member has already changed keep their value. */
+  /** Copies the activity's values into the form. Fields that the member has already changed keep their value. */
   #readInputs() {
     const { activity } = this
     const done = activity.isManualComplete ? activity : null
@@ -121,7 +124,7 @@ export class ActivityFormViewModel extends PlanningForm {
     return swimDuration(this.inputDistance ?? 0)
   }
 
-  /** True if neither the plan nor the member says how long the swim takes, so that its duration is estimated. */
+  /** True if neither the plan nor the member says how long the swim takes. Its duration is then estimated. */
   get isEstimatedSwim(): boolean {
     const { actualDuration, duration, isManualComplete } = this.activity
     return this.isSwim && !isLonger(this.inputDuration) && !isLonger(isManualComplete ? actualDuration : duration)
@@ -153,7 +156,7 @@ export class ActivityFormViewModel extends PlanningForm {
     this.#scoreSwim()
   }
 
-  /** Changes the kind of ride. Its name changes along, unless the member has chosen one. */
+  /** Changes the kind of ride. A default name changes with it; a name that the member has chosen stays. */
   changeOpenType(openType: OpenType) {
     this.updateModel('openType', openType)
     const names = Object.fromEntries(Object.entries(rideTypes).map(([kind, type]) => [kind, translate(rideTypeNames[type])]))
@@ -183,7 +186,7 @@ export class ActivityFormViewModel extends PlanningForm {
     this.updateModel('inputStressEstimateValue', value)
   }
 
-  /** Swims have a stress score, but no rating. */
+  /** For swims, the member enters a training stress score and can't rate the effort. */
   #scoreSwim() {
     if (this.isSwim) this.changeStress(StressEstimateType.Tss, customStressValue, this.inputTss)
   }

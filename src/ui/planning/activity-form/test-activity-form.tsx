@@ -6,7 +6,7 @@ import { plannedRow } from '../../../planning/test-planning'
 import { sceneToday, WithPlanning } from '../scene-services'
 import { ActivityForm } from './form'
 
-// Renders the activity form in scenes and tests.
+// Renders the form for activities without a workout, for the component gallery and tests.
 
 interface FormProps {
   activity: Parameters<typeof plannedRow>[1]

@@ -25,7 +25,7 @@ const Under = ({ orientation, isRevealing }: { orientation: keyof typeof widths;
 
 const { Landscape, LandscapeSmall, Portrait } = CardOrientation
 
-/** Overlays on the cards of workouts that the coaching wants to change. */
+/** Cards of planned workouts for which the web service proposes a change. An overlay on each card says so. */
 export const Marks = () => (
   <Row style={{ alignItems: 'start' }}>
     {([Landscape, LandscapeSmall, Portrait] as const).map((orientation) => (

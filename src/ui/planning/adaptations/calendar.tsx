@@ -28,18 +28,21 @@ import type { EventPair } from './store'
 interface AdaptationCalendarProps {
   pairs: readonly EventPair[]
   isAdapting: boolean
-  /** Ids of workouts that the proposal would delete, but that the member keeps. */
+  /** Ids of workouts that the proposed change of the plan would delete, but that the member wants to keep. */
   kept: readonly string[]
   toggleWorkoutToKeep: (id: string) => void
 }
 
-/** Delay in milliseconds before the calendar is rendered. Its weeks of cards take time, and the dialog should be visible first. */
+/** Delay in milliseconds before the dialog renders its calendar. The many cards take time, and the dialog should be visible first. */
 const openingTime = 150
 
-/** While the member scrolls, a month's name appears once its first day is this many pixels below the upper edge. */
+/**
+ * While the member scrolls the calendar, the name of the next month appears at the top once its first day is this many pixels below the
+ * upper edge.
+ */
 const monthEdge = 120
 
-/** Calendar with the planned activities of each day, and below each one its proposed replacement. */
+/** Calendar that shows how the plan would change: the planned activities of each day, and below each one its proposed replacement. */
 export const AdaptationCalendar = observer(({ pairs, isAdapting, ...keeping }: AdaptationCalendarProps) => {
   const { todaysDate } = useService(MemberService)
   const [isOpen, setOpen] = useState(false)
@@ -108,7 +111,10 @@ export const AdaptationCalendar = observer(({ pairs, isAdapting, ...keeping }: A
   )
 })
 
-/** Returns the weeks to show, from Monday to Sunday: up to the last planned activity, but at least three. */
+/**
+ * Returns the weeks that the calendar shows, each from Monday to Sunday. It ends with the last planned activity, but has at least three
+ * weeks.
+ */
 export function weeksOf(pairs: readonly Pick<EventPair, 'date'>[], today: DateTime): DateTime[][] {
   const first = (pairs[0]?.date ?? today).startOf('week')
   const last = pairs.at(-1)?.date ?? today
@@ -151,7 +157,7 @@ interface PairProps {
   toggle: (id: string) => void
 }
 
-/** A planned activity and its proposed replacement. If the activity would be deleted, a click keeps it. */
+/** A planned activity and its proposed replacement. If the proposal would delete the activity, a click keeps it. */
 const Pair = observer(({ pair: { date, fromActivity, toActivity, isFromDeleted }, isKept, toggle }: PairProps) => {
   const description = fromActivity.isOpenRide ? '' : plainText(fromActivity.workout?.displayDescription ?? '')
   const isGoing = isFromDeleted && !isKept
@@ -198,7 +204,7 @@ const WorkoutCard = ({ activity, ...props }: OneCardProps & { intensity?: string
   <ActivityCard item={activity} orientation={CardOrientation.Portrait} noHover={!props.onClick} {...props} />
 )
 
-/** Card of an open ride (one without a workout). It shows a lower intensity on days when the member is tired. */
+/** Card of a ride without a workout. On days when the member is tired, it shows a lower intensity. */
 const OpenRideCard = observer((props: OneCardProps) => {
   const { date, isOpenRide, originalDayOfWeek, isRecoveryWeek, isYellowDayAdaptation } = props.activity
   const isYellowDay = useService(DayStatusService).getDayStatus(date)?.color === DayColor.Yellow
@@ -206,7 +212,7 @@ const OpenRideCard = observer((props: OneCardProps) => {
   return <WorkoutCard {...props} intensity={useOpenRideIntensity(ride)} />
 })
 
-/** Returns the text of some HTML. Words from different elements are separated by spaces. */
+/** Returns the text of some HTML, without its tags. Words from different elements are separated by spaces. */
 const plainText = (html: string) =>
   new DOMParser().parseFromString(html.replaceAll('<', ' <'), 'text/html').body.textContent.replace(/\s+/g, ' ').trim()
 
@@ -243,7 +249,7 @@ interface CellLook {
   isInFirstWeek: boolean
 }
 
-/** Cell for a day. The lines between two months are thicker. */
+/** Cell for a day of the calendar. The lines between two months are thicker. */
 const Cell = kitElement('div')<CellLook>(({ status, isFirst, isInFirstWeek, theme: { mode } }) => {
   const line = (isThick: boolean) => `${isThick ? 3 : 1}px solid ${paletteColorForMode('grey13', 'grey5', mode)}`
   return {
@@ -255,7 +261,7 @@ const Cell = kitElement('div')<CellLook>(({ status, isFirst, isInFirstWeek, them
     padding: `${isInFirstWeek ? 4 : 6}px 4px 4px`,
     borderTop: line(isInFirstWeek),
     borderInlineStart: line(isFirst),
-    // Shows names in full, because these cards can't be opened.
+    // Names on the cards wrap instead of being cut off, because these cards have no details panel that shows the full name.
     '&& *': { whiteSpace: 'normal' },
     ...dayHighlight(status),
   }

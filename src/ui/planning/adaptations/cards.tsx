@@ -10,7 +10,7 @@ import { Heading, Paragraph } from '../../kit/text'
 import { colorPalette, paletteColorForMode, ThemeMode } from '../../kit/tokens'
 import { messages } from './messages'
 
-/** Overlay on a card whose workout would change. Its parent element must be positioned. */
+/** Overlay on the card of a planned workout for which a change is proposed. Its parent element must be positioned. */
 export const AdaptationPending = observer(({ onClick }: { onClick: () => void }) => (
   <Pending tag={PressableTag} onClick={onClick}>
     <AiIcon size={20} color="white" />
@@ -21,9 +21,9 @@ export const AdaptationPending = observer(({ onClick }: { onClick: () => void })
 ))
 
 interface RestDayCardProps extends Pick<ComponentPropsWithRef<'div'>, 'ref'> {
-  /** Arranges the card as a row instead of a column. */
+  /** Arranges the content of the card in a row instead of a column. */
   isLying?: boolean
-  /** True if the coaching has recommended the rest day. */
+  /** True if the web service has recommended the rest day. */
   isRecommended?: boolean
   /** Shows why the member should rest. */
   hasReason?: boolean

@@ -14,11 +14,11 @@ import { AdaptationsStatus, PlanAdaptationsStore } from './store'
 
 interface AdaptationMarkProps {
   activity: PlannedActivity
-  /** Orientation of the card below this overlay. The parent element of both must be positioned. */
+  /** Layout of the card below this overlay. The parent element of both must be positioned. */
   orientation: CardOrientation
 }
 
-/** Overlay on the card of a planned activity that the coaching wants to change. A click opens the proposal. */
+/** Overlay on the card of a planned activity that the web service proposes to change. A click opens the proposal. */
 export const AdaptationMark = observer(function AdaptationMark({ activity, orientation }: AdaptationMarkProps) {
   const store = useService(PlanAdaptationsStore)
   return store.needsAdaptation(activity) ? <Mark orientation={orientation} store={store} /> : null

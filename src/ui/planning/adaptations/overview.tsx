@@ -19,7 +19,7 @@ import { AdaptationCalendar } from './calendar'
 import { messages } from './messages'
 import { AdaptationsStatus, PlanAdaptationsStore } from './store'
 
-/** Opens a dialog with everything that the coaching wants to change in the member's plan. */
+/** Opens a dialog with all changes that the web service proposes for the member's training plan. */
 export function openAdaptationOverview(modals: ModalStore) {
   const componentProps: AdaptationOverviewProps = {
     close: modals.closeModal,
@@ -31,7 +31,7 @@ export function openAdaptationOverview(modals: ModalStore) {
 
 interface AdaptationOverviewProps {
   close: () => void
-  /** Called when the proposal can't be accepted any more. */
+  /** Called when the proposed changes can't be accepted any more. */
   handleError: () => void
 }
 
@@ -64,7 +64,7 @@ export const AdaptationOverview = observer(({ close, handleError }: AdaptationOv
     void store.skipAdaptations()
     close()
   }
-  // The buttons are disabled while a new proposal is requested, because the plan has just changed.
+  // The dialog's buttons are disabled while new changes are requested, because the plan has just changed.
   const isBusy = isAdapting || store.status !== AdaptationsStatus.AdaptationsPending
   const toggleWorkoutToKeep = (id: string) => setKept(kept.includes(id) ? kept.filter((one) => one !== id) : [...kept, id])
 
@@ -96,7 +96,7 @@ export const AdaptationOverview = observer(({ close, handleError }: AdaptationOv
   )
 })
 
-/** Returns the status colours of the days that would change. They say how much training a day allows. */
+/** Returns the colours of the days that would change. A red day is for rest, a yellow one for easy training. */
 function useColorsOfChanges() {
   const { eventPairs } = useService(PlanAdaptationsStore)
   const days = useService(DayStatusService)

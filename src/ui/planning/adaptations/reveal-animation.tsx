@@ -7,7 +7,10 @@ import { colorPalette } from '../../kit/tokens'
 /** Distance between a card's edge and its picture, in pixels. */
 const margin = 9
 
-/** Spinner over the picture of a hidden workout while another one is chosen. Its parent element must be positioned. */
+/**
+ * Spinner on the card of a workout that the member couldn't see so far, while the web service chooses the final one. Its parent element
+ * must be positioned.
+ */
 export function RevealAnimation({ orientation }: { orientation: CardOrientation }) {
   const { width = `calc(100% - ${2 * margin}px)`, height } = shapes[orientation].image
   return (

@@ -1,7 +1,7 @@
 import type { WorkoutStore } from '../../../domain/workouts/stores'
 import type { PlannedActivityRevealer } from '../../../planning/scheduling/revealer'
 
-/** The workout that the web service has chosen to replace a hidden one. */
+/** Says which workout replaces one that was hidden from the member until its day. The web service has chosen it. */
 export interface RevealData {
   plannedActivityId: string
   originalWorkoutId: number
@@ -9,14 +9,20 @@ export interface RevealData {
   isPlannedActivityRevealed: boolean
 }
 
-/** Replaces hidden workouts with those that the web service has chosen for the member. */
+/**
+ * Some planned workouts stay hidden from the member until their day. This replaces them with the workouts that the web service has finally
+ * chosen, and shows them.
+ */
 export class IdealWorkouts {
   constructor(
     private readonly workouts: Pick<WorkoutStore, 'fetchById'>,
     private readonly revealer: Pick<PlannedActivityRevealer, 'replacePlannedActivity' | 'setActivityToRevealed'>,
   ) {}
 
-  /** Replaces a hidden workout, an outside one with an outside one. Does nothing if either workout is unknown on this computer. */
+  /**
+   * Replaces a hidden workout with the one that the web service has chosen. An outside workout stays one. Does nothing if either workout is
+   * unknown on this computer.
+   */
   async accept({ plannedActivityId, originalWorkoutId, idealWorkoutId }: RevealData): Promise<void> {
     const [original, ideal] = await Promise.all([originalWorkoutId, idealWorkoutId].map((id) => this.workouts.fetchById(id)))
     if (!original || !ideal) return
@@ -25,7 +31,7 @@ export class IdealWorkouts {
     await this.revealer.replacePlannedActivity(plannedActivityId, (outside ?? ideal).id)
   }
 
-  /** Shows hidden workouts to the member without replacing them. */
+  /** Shows workouts that were hidden until now to the member, without replacing them. */
   async reveal(plannedActivityIds: readonly string[]): Promise<void> {
     await Promise.all(plannedActivityIds.map((id) => this.revealer.setActivityToRevealed(id)))
   }

@@ -35,7 +35,7 @@ const joined = derived(Container, (container): AdaptationServices => {
   }
 })
 
-/** Services of the main window for changes that the coaching proposes. */
+/** The main window's services for changes that the web service proposes to a member's training plan. */
 export const adaptations = [
   one(CustomPlansStore, [PlanService, AppDbContext, SyncServiceProxy]),
   one(IdealWorkouts, [WorkoutStore, token<PlannedActivityRevealer>('ActivityReplacer')]),

@@ -70,7 +70,7 @@ async function open({ roles = [] as MemberRole[], rows = [plannedRow('ride')] } 
       coaching,
       log: new DefaultLogger('test'),
       calendar: new CalendarData(db, series),
-      // Never resolves, as when the web service can't be reached.
+      // This request never ends, as when the web service can't be reached.
       plans: { refresh: () => new Promise(() => {}) },
       days: { fetchPeriodStatuses: async () => {} },
       idealWorkouts: new IdealWorkouts(workouts, revealer),
@@ -109,7 +109,7 @@ test('proposals are requested once after a start, and again after a change or a 
   expect([await check(), await check(), await check()]).toEqual([NoCheckRequired, NoCheckRequired, NoCheckRequired])
   expect(coaching.adaptStatus).toHaveBeenCalledTimes(2)
   values[MemberSettingKey.NeedsAdaptation] = true
-  // The web service answers null while it doesn't know yet how the last ride went.
+  // The web service answers null as long as it hasn't evaluated the last ride.
   coaching.adaptStatus.mockResolvedValueOnce(null)
   await check()
   expect(values[MemberSettingKey.NeedsAdaptation]).toBe(true)
@@ -246,7 +246,7 @@ test('the member can accept or refuse another workout for the next ride', async 
     status: RpeAdaptationPending,
   })
   expect(scheduling.displayErrorBanner).toHaveBeenCalledOnce()
-  // A sync updates the activity before the member has answered.
+  // A sync changes the planned activity before the member has answered the proposal for it.
   await db.plannedActivities.update({ id: 'ride', updated: DateTime.utc(2024, 3, 6) })
   await vi.waitFor(() => expect(store.rpeAdaptationData).toBeNull())
   await store.acceptRpeAdaptation(shown)

@@ -26,22 +26,22 @@ import type { IdealWorkouts, RevealData } from './reveal'
 
 export enum AdaptationsStatus {
   Checking = 0,
-  /** The coaching has proposed changes to the plan. */
+  /** The web service proposes changes to the member's training plan. */
   AdaptationsPending = 1,
   NoAdaptations = 2,
   NoCheckRequired = 3,
   /** A hidden workout is being revealed. */
   RpeRevealPending = 4,
-  /** Another workout is proposed for the next ride. */
+  /** The web service proposes another workout for the next ride. */
   RpeAdaptationPending = 5,
 }
 
-/** A planned activity and its proposed replacement. */
+/** A planned activity, and the one with which the web service proposes to replace it. */
 export interface EventPair {
   date: DateTime
   fromActivity: PlannedActivity
   toActivity: PlannedActivity | null
-  /** True if the planned activity would be deleted, unless the member keeps it. */
+  /** True if the proposal would delete the planned activity, unless the member keeps it. */
   isFromDeleted: boolean
 }
 
@@ -75,9 +75,9 @@ export interface AdaptationServices {
   log: TaggedLogger
 }
 
-/** Delay in milliseconds before the web service is asked, so that recent changes reach it first. */
+/** Delay in milliseconds before the web service is asked for proposals, so that recent changes of the calendar reach it first. */
 const settlingTime = 1500
-/** How long cards show that a workout is being chosen, in milliseconds. */
+/** How long cards show that the web service is choosing a workout, in milliseconds. */
 const revealTime = 2500
 
 const nothing = {
@@ -88,21 +88,21 @@ const nothing = {
 }
 
 /**
- * Asks the web service what the coaching wants to change in the member's training, and keeps the proposal until the member has answered.
- * Cards of the affected activities are marked. The window has a single instance.
+ * Asks the web service which changes it proposes to the member's training, and keeps these until the member has answered. Cards of the
+ * affected activities are marked. There's one instance for the window.
  */
 export class PlanAdaptationsStore {
   status = AdaptationsStatus.NoCheckRequired
   customPlanId = nothing.customPlanId
-  /** Planned activities up to the end of the proposal, in order, each with its replacement. */
+  /** All planned activities up to the last proposed change, by date, each with its replacement. */
   eventPairs = nothing.eventPairs
-  /** Ids of the activities that would change. */
+  /** Ids of the planned activities that would change. */
   pendingActivities = nothing.pendingActivities
   rpeAdaptationData = nothing.rpeAdaptationData
-  /** True if the member tried to accept the last proposal, but that failed. */
+  /** True if the member accepted the last proposal, but the plan couldn't be changed. */
   adaptationFailed = false
   isRpeRevealAnimating = false
-  /** Identifies the latest request. Answers to earlier ones are ignored, for example after another member has signed in. */
+  /** Identifies the latest request for proposals. Answers to earlier ones are ignored, for example after another member has signed in. */
   #question: object | null = null
   #acceptance: Promise<boolean> | null = null
 
@@ -130,20 +130,21 @@ export class PlanAdaptationsStore {
     reaction(
       () => ({ ids: this.pendingActivities, times: this.pendingActivities.map(timeOf).join() }),
       (now, before) => {
-        // The proposal is outdated if its activities were changed elsewhere: the member may have accepted it on another computer.
+        // The planned activities have changed since the proposal was made, so it's outdated: the member may have accepted it on another
+        // computer.
         const isOutdated = now.ids === before.ids && now.times !== before.times
         if (isOutdated && !this.#acceptance) void this.adaptStatusCheck(true)
       },
     )
   }
 
-  /** True if the proposal would change the activity and the member wants to see proposals. */
+  /** True if there's a proposal to change this activity, and the member wants to see proposals. */
   needsAdaptation({ id }: Pick<PlannedActivity, 'id'>): boolean {
     return this.services.settings.value(MemberSettingKey.ShowAdaptPlan) && this.pendingActivities.includes(id)
   }
 
   /**
-   * Asks the web service whether anything should change: once after each start, and whenever the member's training has changed. `force`
+   * Asks the web service whether it proposes any changes: once after each start, and whenever the member's training has changed. `force`
    * makes it ask in any case. Never rejects: the next call tries again.
    */
   async adaptStatusCheck(force = false): Promise<void> {
@@ -162,7 +163,7 @@ export class PlanAdaptationsStore {
       const status = isWanted() ? await coaching.adaptStatus() : null
       if (!isWanted()) return
       if (status) await this.#takeProposal(status)
-      // The web service can't answer yet, so the next call asks again.
+      // The web service has no answer yet, so the next call of this method asks again.
       else this.resetStatus()
     } catch (error) {
       log.log(`The web service could not be asked for adaptations. ${describeError(error)}`)
@@ -170,7 +171,10 @@ export class PlanAdaptationsStore {
     }
   }
 
-  /** Asks for proposals after a workout was planned or moved. Skipped for members who have neither day colours nor recommended workouts. */
+  /**
+   * Asks for proposed changes after the member has planned or moved a workout. Does nothing for members who get neither red and yellow days
+   * nor recommended workouts.
+   */
   async checkPlannedWorkout(): Promise<void> {
     const { members, settings } = this.services
     const isAsked = settings.value(MemberSettingKey.isDayStatusEnabled) || members.roles.has(MemberRole.RpeModelRecommendation)
@@ -181,9 +185,12 @@ export class PlanAdaptationsStore {
     this.#set({ ...nothing, status: AdaptationsStatus.NoCheckRequired, isRpeRevealAnimating: false })
   }
 
-  // Accepting or skipping changes of the plan
+  // Accepting or dismissing proposed changes of the training plan
 
-  /** Adapts the plan. Returns whether that worked. A second call while the first is running returns the same promise. */
+  /**
+   * Makes the proposed changes to the training plan. Returns whether that worked. A second call while the first is running returns the same
+   * promise.
+   */
   acceptAdaptations(deletedWorkoutsToKeep: readonly string[]): Promise<boolean> {
     this.#acceptance ??= this.#accept(deletedWorkoutsToKeep).finally(() => (this.#acceptance = null))
     return this.#acceptance
@@ -192,7 +199,7 @@ export class PlanAdaptationsStore {
   async #accept(deletedWorkoutsToKeep: readonly string[]): Promise<boolean> {
     const { coaching, plans } = this.services
     const isAdapted = (await coaching.adaptCustomPlan(this.customPlanId, deletedWorkoutsToKeep)) !== null
-    // A proposal that can't be accepted is no longer offered.
+    // If a proposal can't be accepted, cards no longer offer it.
     if (!isAdapted) this.#set({ adaptationFailed: true, pendingActivities: nothing.pendingActivities })
     else {
       void plans.refresh()
@@ -201,14 +208,14 @@ export class PlanAdaptationsStore {
     return isAdapted
   }
 
-  /** Dismisses the proposal. The plan stays as it is. */
+  /** Dismisses the proposed changes. The training plan stays as it is. */
   async skipAdaptations(): Promise<void> {
     void this.services.coaching.dismissAdaptations()
     await this.#settle()
   }
 
-  // Another workout for the next ride. The methods take the proposal that the member has seen, because a new request may have cleared the
-  // one in this store.
+  // Proposals of another workout for the next ride. The methods get the proposal that the member has seen, because a new request may have
+  // cleared the one that is stored here.
 
   async acceptRpeAdaptation({ toActivity }: RpeAdaptation): Promise<void> {
     const { coaching, db, log, sync } = this.services
@@ -226,7 +233,7 @@ export class PlanAdaptationsStore {
     }
   }
 
-  /** Shows a banner if the change failed, because the dialog closes in any case. */
+  /** Shows a banner that the workout couldn't be changed. The dialog can't say so, because it has closed. */
   #tellNotChanged() {
     this.#set({ adaptationFailed: true })
     this.services.scheduling.displayErrorBanner(failed.save)
@@ -273,7 +280,10 @@ export class PlanAdaptationsStore {
     this.#set({ status: AdaptationsStatus.NoAdaptations })
   }
 
-  /** Reveals a hidden workout. This always runs to its end, even if no card shows the workout any more. */
+  /**
+   * Shows the member a workout that was hidden until its day, after replacing it with the one that the web service has chosen. This goes on
+   * even if no card shows the workout any more.
+   */
   async #reveal({ revealData, othersToReveal }: Reveal, isWanted: () => boolean) {
     const { idealWorkouts, log } = this.services
     const pendingActivities = [revealData.plannedActivityId]
@@ -289,7 +299,7 @@ export class PlanAdaptationsStore {
     if (isWanted()) this.resetStatus()
   }
 
-  /** Clears the proposal, and stores that there's no need to ask again before something changes. */
+  /** Clears the proposed changes, and stores that the web service needn't be asked again before something changes. */
   async #settle() {
     const { settings } = this.services
     this.resetStatus()
@@ -320,11 +330,11 @@ export class PlanAdaptationsStore {
     return this.#plannedUntil(end).filter(({ isComplete }) => !isComplete)
   }
 
-  /** Returns what is planned from today on. Repeating activities are left out, as plans have none. */
+  /** Returns what is planned from today up to the day `end`. Repeating activities are left out, as they never belong to a training plan. */
   #plannedUntil(end: DateTime): PlannedActivity[] {
     const days: DateTime[] = []
     for (let day = this.#today; day <= end; day = day.plus({ days: 1 })) days.push(day)
-    // Computed, so that the days of repeating activities are calculated only once for the whole period.
+    // This is a computed value, so that the days of repeating activities are calculated only once for the whole period.
     return computed(() => days.flatMap((day) => this.services.calendar.plannedOn(day).filter(({ isRecurring }) => !isRecurring))).get()
   }
 
@@ -342,13 +352,16 @@ interface Reveal {
   othersToReveal: readonly { plannedActivityId: string }[] | null
 }
 
-/** Returns the last day to compare: the end of the plan's phase or of this week, or the last proposed activity if that's later. */
+/**
+ * Returns the last day for which planned and proposed activities are compared: the end of the plan's current phase or of this week, or the
+ * last proposed activity if that's later.
+ */
 function endOf({ activities, phaseEndDate }: AdaptationStatus, today: DateTime): DateTime {
   return DateTime.max(phaseEndDate ?? today.endOf('week'), ...activities.map(({ date }) => date))
 }
 
 /**
- * Pairs each planned activity with the one that is proposed for its day, which has the same sport or is a rest day. Races are never
+ * Finds the proposed replacement of each planned activity: one on the same day that has the same sport or is a rest day. Races are never
  * replaced. A proposal with the id of another planned activity belongs to that one.
  */
 export function pairsOf(current: readonly PlannedActivity[], proposed: readonly PlannedActivity[], deletedIds: readonly unknown[]) {

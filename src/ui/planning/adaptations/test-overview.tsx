@@ -15,7 +15,7 @@ import { standIn } from '../../settings/devices/test-devices'
 import { AppUpdateService } from '../../shell/updates'
 import { AdaptationsStatus, type EventPair, PlanAdaptationsStore } from './store'
 
-// Sample proposal for scenes and tests of the overview. It covers the week of 5 March 2024 and the next one.
+// Sample of proposed changes to a training plan, for the component gallery and tests. It covers the week of 5 March 2024 and the next one.
 
 const on = (id: string, day: number, name: string, others: Partial<PlannedActivityRow> = {}) =>
   scenePlan(
@@ -68,7 +68,7 @@ interface WithProposalProps {
   children: ReactNode
 }
 
-/** Provides a sample proposal. Its first day is a red one, on which the member should rest. */
+/** Provides sample changes to a training plan. The first day is a red one, on which the member should rest. */
 export const WithProposal = ({ store, bus, modals = new ModalStore(), children }: WithProposalProps) => (
   <WithCards
     services={[

@@ -1,21 +1,21 @@
 import type { DateTime } from 'luxon'
 
-// No screen uses the plan builder yet: members build their plans on hosted web pages.
+// No screen uses this code for building training plans yet: members build their plans on hosted web pages.
 
-/** An entry that covers one or more days of the calendar, such as a stage race or time off. */
+/** A bar that covers one or more days of the calendar, such as a stage race or time off. */
 export interface GridAnnotation {
   startDate: DateTime
   endDate?: DateTime | null
 }
 
-/** Position in the grid of a week. Rows and columns count from 1, and `columnEnd` is exclusive. */
+/** Position of a bar in the grid of a week. Rows and columns count from 1, and `columnEnd` is exclusive. */
 export interface GridCell {
   row: number
   columnStart: number
   columnEnd: number
 }
 
-/** Arranges the annotations of a week in rows, so that none covers another. */
+/** Arranges the stage races and time off of a week as bars in rows, so that none covers another. */
 export class AnnotationGrid<Annotation extends GridAnnotation = GridAnnotation> {
   readonly annotationGrid: readonly { annotation: Annotation; cell: GridCell }[]
 
@@ -40,7 +40,7 @@ export class AnnotationGrid<Annotation extends GridAnnotation = GridAnnotation> 
     return Array.from({ length: 7 }, (_, days) => this.weekStart.plus({ days }))
   }
 
-  /** Number of rows that the annotations take. */
+  /** Number of rows that the bars of the week take. */
   get maxAnnotationCount(): number {
     return Math.max(0, ...this.annotationGrid.map(({ cell }) => cell.row))
   }

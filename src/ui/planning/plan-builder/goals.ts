@@ -17,7 +17,7 @@ import type { RaceSurroundings } from '../races/race-model'
 import type { StageEventModel } from '../races/stage-event'
 import { builderFaults as faults } from './messages'
 
-// No screen uses the plan builder yet: members build their plans on hosted web pages.
+// No screen uses this code for building training plans yet: members build their plans on hosted web pages.
 
 export enum PlanBuilderError {
   None = 0,
@@ -34,7 +34,7 @@ export interface PlanGoalServices {
   scheduling: Pick<CalendarSchedulingService, 'addOrUpdateAnnotation' | 'deleteAnnotation' | 'planDeleted'>
 }
 
-/** True if the plan has no races, so that the member chooses its last day. */
+/** True if the training plan has no races, so that the member chooses its last day. */
 const endsByDate = ({ rawEndDate, planEvents, stageRaces, noGoalEvents, allEvents }: PlanGoals) =>
   !!rawEndDate && !planEvents.length && !stageRaces.size && (noGoalEvents || !allEvents.length)
 
@@ -48,9 +48,9 @@ const HasGoal = () =>
     events.length && !byPriority(events, RacePriority.A).length ? faults.goalNeeded : null,
   )
 
-/** Goals of a plan: its name and days, the member's races and their time off. All days are midnight UTC. */
+/** What a training plan is for: its name and days, the member's races and their time off. All days are midnight UTC. */
 export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServices> extends FormModel {
-  /** False because the plan builder, and not the calendar, opens the form of a race. */
+  /** Tells the form of a race that it was opened while building a plan, and not from the calendar. */
   readonly isCalendarView = false
   readonly isCalendarUpdate = false
 
@@ -64,7 +64,7 @@ export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServ
   @StartsApartFromPlans()
   startDate: DateTime | null = null
 
-  /** Last day of the plan as the member has typed it. */
+  /** Last day of the plan, as the text that the member has typed. */
   rawEndDate: string | null = null
   @ValidateIf(endsByDate)
   @IsDay(faults.endNeeded)
@@ -77,29 +77,29 @@ export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServ
 
   noGoalEvents = false
   useOpeners = true
-  /** Discipline of the plan. A race can override it. */
+  /** Discipline for which the plan trains, for example a kind of race. `goalDiscipline` can override it. */
   discipline = CustomPlanDiscipline.UNSPECIFIED_EVENT_TYPE
   goalDiscipline: CustomPlanDiscipline | null = null
-  /** Id of the plan that is edited. Null for a new plan. */
+  /** Id of the training plan that is edited. Null for a new plan. */
   customPlanId: string | null = null
 
-  // Lists and maps are replaced when they change, never modified.
+  // The following lists and maps are replaced when they change, never modified.
   planEvents: readonly PlanEventModel[] = []
   stageRaces: ReadonlyMap<string, StageEventModel> = new Map()
   vacations: readonly Vacation[] = []
 
-  // Races and time off that are already on the calendar
+  // Races and time off that were on the calendar before the plan
   useExistingEvents = false
   existingEvents: readonly PlanEventModel[] = []
   existingStageRaces: ReadonlyMap<string, StageEventModel> = new Map()
-  /** The start date for which existing races were last loaded. */
+  /** The plan's start date for which races from the calendar were last loaded. */
   existingEventFetchStart: DateTime | null = null
   useExistingVacations = false
   existingVacations: readonly Vacation[] = []
 
   errorState = PlanBuilderError.None
   inputsValid = false
-  /** True if the member has changed something since the preview was made. */
+  /** True if the member has changed something since the preview of the plan was made. */
   planNeedsRefetch = false
   readonly #blank: Partial<Record<keyof this, unknown>> = {}
 
@@ -109,13 +109,13 @@ export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServ
     makeObservable(this, { allEvents: computed, aEvents: computed })
   }
 
-  /** Makes the fields observable, and stores their values as those with which each new plan begins. */
+  /** Makes the fields observable for MobX, and remembers their current values as those with which each new plan begins. */
   protected beginWith(fields: AnnotationsMap<this, never>) {
     for (const field of Object.keys(fields) as (keyof this)[]) this.#blank[field] = this[field]
     makeObservable(this, fields)
   }
 
-  /** Resets all fields for a new plan. */
+  /** Resets all fields, to begin a new training plan. */
   protected empty() {
     Object.assign(this, this.#blank)
     this.startDate = this.today
@@ -145,7 +145,7 @@ export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServ
     return (this.startDate ?? this.today).plus({ weeks: 24 })
   }
 
-  /** First day on which a race is allowed. Races can't lie in the plan's first week. */
+  /** First day on which a race of this plan is allowed. Races can't lie in the plan's first week. */
   get minEventStartDate(): DateTime {
     const second = this.startDate?.startOf('week').plus({ weeks: 1 })
     return second && second > this.today ? second : this.today
@@ -157,18 +157,18 @@ export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServ
     return this.useExistingEvents ? this.existingEvents : []
   }
 
-  /** New stage races, and existing ones from the calendar. */
+  /** The plan's stage races: new ones, and those from the calendar if the member includes them. */
   get allStageRaces(): readonly StageEventModel[] {
     return [...this.stageRaces.values(), ...(this.useExistingEvents ? this.existingStageRaces.values() : [])]
   }
 
-  /** All races, sorted by date. Stage races are split into their stages. */
+  /** All races of the plan, sorted by date. Each stage of a stage race counts as a race. */
   @HasGoal()
   get allEvents(): readonly PlanEventModel[] {
     return byDate([...this.planEvents, ...this.#usedRaces, ...this.allStageRaces.flatMap(({ events }) => events)])
   }
 
-  /** All races as the member sees them, sorted by date: a stage race counts as one. */
+  /** All races of the plan as the member sees them, sorted by date: a stage race counts as one. */
   get viewEvents(): readonly (PlanEventModel | StageEventModel)[] {
     return byDate<PlanEventModel | StageEventModel>([...this.planEvents, ...this.#usedRaces, ...this.allStageRaces])
   }
@@ -206,8 +206,8 @@ export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServ
   }
 
   /**
-   * Returns what the plan's races are validated against. New races must lie outside of other plans; those on the calendar already may
-   * stay.
+   * Returns the data with which the plan's races are validated, such as the days of other plans. New races must lie outside of other plans;
+   * those on the calendar already may stay.
    */
   surroundingsOf(isTri: boolean, isExisting = false): RaceSurroundings {
     const goals = this
@@ -223,7 +223,7 @@ export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServ
     }
   }
 
-  /** Adds a race. It replaces a race with the same id, and also a stage race that was turned into a single race. */
+  /** Adds a race to the plan. It replaces a race with the same id, and also a stage race that was turned into a single race. */
   addEvent(event: PlanEventModel) {
     this.#changeRaces(() => {
       const list = event.existingEvent ? 'existingEvents' : 'planEvents'
@@ -268,7 +268,7 @@ export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServ
     })
   }
 
-  /** Validates races from the calendar. They may be too close to each other, or to new ones. */
+  /** Validates the races that come from the calendar. They may be too close to each other, or to new ones. */
   validateExistingEvents() {
     const check = (event: PlanEventModel): boolean => {
       event.validateFormSync()
@@ -296,14 +296,14 @@ export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServ
 
   // Time off
 
-  /** All time off, sorted by its first day. */
+  /** All time off during the plan, sorted by its first day. */
   get allVacations(): readonly Vacation[] {
-    // Leaves out time off that was added here, because the calendar has it, too.
+    // Time off that was added to the plan is also saved to the calendar. It's left out here, so that it isn't listed twice.
     const existing = this.existingVacations.filter(({ id }) => !this.vacations.some((own) => own.id === id))
     return [...this.vacations, ...(this.useExistingVacations ? existing : [])].sort((one, other) => +one.startDate - +other.startDate)
   }
 
-  /** Saves time off to the calendar and adds it to the plan. Returns whether it was saved. */
+  /** Saves time off, such as a holiday, to the calendar and adds it to the plan. Returns whether it was saved. */
   async addVacation(vacation: Vacation): Promise<boolean> {
     const isStored = await this.#store(vacation)
     if (isStored) this.#changeTimeOff({ vacations: [...this.vacations, vacation] })
@@ -323,7 +323,7 @@ export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServ
     return isDeleted
   }
 
-  /** Removes time off from the plan. It stays on the calendar. */
+  /** Removes time off, such as a holiday, from the training plan. It stays on the calendar. */
   removeExistingVacation(id: string) {
     this.#leaveOut(id, 'existingVacations')
   }
@@ -373,7 +373,10 @@ export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServ
         this.validateInputs()
       })
 
-  /** Changes the discipline. A last day that is still the default is updated, as plans for triathlons are shorter. */
+  /**
+   * Changes the discipline for which the plan trains. Plans for triathlons are shorter, so the last day changes, too, unless the member has
+   * chosen it.
+   */
   setDiscipline(discipline: CustomPlanDiscipline) {
     this.setModelProp('discipline')(discipline)
     const [wasDefault, isDefault] = isTriathlon(discipline)

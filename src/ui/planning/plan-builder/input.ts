@@ -4,7 +4,7 @@ import type { PlanBuilderInput } from '../../../planning/plans'
 import type { PlanEventModel } from '../races/plan-event'
 import type { PlanBuilderViewModel } from './model'
 
-/** Returns the input from which the web service builds the member's plan. */
+/** Returns everything that the web service needs to build the member's training plan. */
 export function planInputOf(vm: PlanBuilderViewModel): PlanBuilderInput {
   const { isAlteringByBlock, noGoalEvents } = vm
   const stageRaceIds = vm.eventIdToStageRaceIdMapping
@@ -34,7 +34,7 @@ export function planInputOf(vm: PlanBuilderViewModel): PlanBuilderInput {
   }
 }
 
-/** Experience levels as the web service knows them. It has no level for beginners, so they count as `Low`. */
+/** The member's experience level, as the web service knows it. It has no level for beginners, so they count as `Low`. */
 const levels = {
   [ExperienceLevel.New]: ExperienceLevel.Low,
   [ExperienceLevel.Low]: ExperienceLevel.Low,

@@ -15,11 +15,11 @@ import { StageEventModel } from '../races/stage-event'
 import type { PlanBlock, PlanOptions, PlanWeek } from './preview'
 import { type PlanTemplateItem, type PlanTemplateWeek, type TemplateWorkout, WeekStats, WeekTemplate, weekdays } from './week-stats'
 
-// Converts answers of the web service about plans to the models of the plan builder.
+// Converts what the web service returns about training plans to the classes that screens use.
 
 type Answer = Readonly<Record<string, any>>
 
-/** Returns what a race is validated against. `isTri` must be true for a triathlon. */
+/** Returns the data with which a race is validated, such as the plan's first day. `isTri` must be true for a triathlon. */
 export type RaceFrame = (isTri: boolean) => RaceSurroundings
 
 export interface PlanPreview {
@@ -28,7 +28,7 @@ export interface PlanPreview {
   description: string
 }
 
-/** A plan on the calendar, with everything from which it was built. */
+/** A training plan on the calendar, with everything that the member entered to build it. */
 export interface CustomPlan extends PlanPreview {
   phases: readonly PlanBlock[] | null
   planBuilderInput: PlanBuilderInput | null
@@ -52,7 +52,7 @@ export const customPlanFrom = (answer: Answer, races: RaceFrame): CustomPlan => 
   stageEvents: (answer.StageEvents ?? []).map((race: Answer) => stageRaceFrom(race, races)),
 })
 
-/** Creates the model of a race from a record of the web service. */
+/** Creates the form data of a race from what the web service has stored. */
 export const eventFrom = (record: WebRecord, races: RaceFrame) => new PlanEventModel(races(false), raceValuesFrom(record))
 
 function raceValuesFrom(record: WebRecord): RaceValues {
@@ -71,7 +71,7 @@ function raceValuesFrom(record: WebRecord): RaceValues {
   }
 }
 
-/** Creates the model of a stage race or a triathlon from a record of the web service. */
+/** Creates the form data of a stage race or a triathlon from what the web service has stored. */
 export function stageRaceFrom(record: Answer, races: RaceFrame): StageEventModel {
   const { IsTri: isTri, TargetDiscipline, Duration: seconds, Activities } = record
   const { UNSPECIFIED_EVENT_TYPE_ALT, RollingRoadRace } = CustomPlanDiscipline
@@ -91,7 +91,7 @@ export function stageRaceFrom(record: Answer, races: RaceFrame): StageEventModel
   })
 }
 
-/** Sorts stages by date, and the legs of a triathlon in race order. The web service returns them in any order. */
+/** Sorts the stages of a stage race by date, and the legs of a triathlon in race order. The web service returns them in any order. */
 const inOrder = (one: RaceValues, other: RaceValues) =>
   +(one.date ?? 0) - +(other.date ?? 0) || triathlonLegs.indexOf(one.type!) - triathlonLegs.indexOf(other.type!)
 

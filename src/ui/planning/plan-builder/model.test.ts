@@ -25,7 +25,7 @@ const race = (vm: PlanBuilderViewModel, id: string, date: string, others: RaceVa
     ...others,
   })
 
-/** Answers all questions of the plan builder, and adds a goal in the sixth week. */
+/** Enters everything that is needed to build a training plan, with a race as its goal in the sixth week. */
 async function answered(vm: PlanBuilderViewModel) {
   vm.setModelProp('planName')('Hills')
   vm.setModelProp('pastHoursSelection')(4)
@@ -172,7 +172,7 @@ test('a plan counts as saved once the web service has accepted it, and is saved 
     stage: Stage.Overview,
     errorStateMessage: 'A server error occurred. Please try again.',
   })
-  // The plan is saved, but its annotations can't be loaded.
+  // The training plan is saved, but the races and time off on the calendar can't be loaded.
   running().set({ fail: { status: 500, path: 'v4/annotations' } })
   await Promise.all([vm.next(), vm.next()])
   running().set({ fail: null })
@@ -190,7 +190,7 @@ test('opening a saved plan restores everything with which it was saved, and savi
   const [first, second] = vm.planOverviewModel!.planBlocks
   await vm.addOrUpdateVolumeChange({ start: second!.start, end: second!.start.plus({ weeks: 1 }), change: 3 })
   await vm.addOrUpdateBlockPlanChange({ start: second!.start, end: second!.start.plus({ weeks: 1 }), change: 201 })
-  // Moves the plan's Tuesday workout to Monday.
+  // Moves the workout that the training plan has on Tuesdays to Mondays.
   const days = first!.planDays
   const [tuesday] = days[1]!.plannedWorkouts
   tuesday!.timeOfDay = Duration.fromObject({ hours: 18 })
@@ -272,7 +272,7 @@ test('another plan can be deleted while one is being built, and the list of plan
     firstErrorMessage: null,
     planName: 'Hills',
   })
-  // The plan is deleted on the calendar, not in the plan builder.
+  // The training plan is deleted on the calendar while it's being edited here.
   planDeleted.emit('other')
   expect(vm.planName).toBe('')
 })

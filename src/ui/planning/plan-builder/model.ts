@@ -22,7 +22,7 @@ import { type PlanBlock, type PlanOptions, PlanOverviewModel, type PlanWeek } fr
 import type { PlanBuilderService } from './service'
 import { PlanBuilderStage as Stage, stageNames, stagePath } from './stages'
 
-// No screen uses the plan builder yet: members build their plans on hosted web pages.
+// No screen uses this code for building training plans yet: members build their plans on hosted web pages.
 
 export interface PlanBuilderServices extends PlanGoalServices {
   settings: Pick<MemberSettingService, 'value'>
@@ -37,38 +37,41 @@ export interface PlanBuilderServices extends PlanGoalServices {
 type ByStart<T> = ReadonlyMap<number, PlanChange<T>>
 
 /**
- * Leads a member through the stages from a plan's name to the plan on the calendar, and edits saved plans. Set its fields with
- * `setModelProp`.
+ * Leads a member through the steps of building a training plan, from its name until it's on the calendar. It also edits saved plans. Set
+ * its fields with `setModelProp`.
  */
 export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
   stage = Stage.PlanName
-  /** The member's answer to how much they have trained so far. */
+  /** The member's answer to how many hours they have trained so far. */
   pastHoursSelection: number | null = null
   recommendedPlanVolume: number | null = null
-  /** Training volume of the plan. Single blocks can have another one. */
+  /** How much the member will train during the plan. Single blocks (some consecutive weeks) can differ from it. */
   selectedPlanVolumeOption: number | null = null
   experienceLevel: ExperienceLevel | null = null
   useMastersPlan = false
 
-  /** True if training days are chosen for single blocks instead of the whole plan. */
+  /** True if the member chooses training days for each block of the plan (some consecutive weeks), instead of once for the whole plan. */
   isAlteringByBlock = false
-  // Changes of single blocks. The keys are their first days, in seconds since 1970.
+  // What the member has changed for single blocks of the plan. The keys are the blocks' first days, in seconds since 1970.
   volumeChanges: ByStart<number> = new Map()
   planChanges: ByStart<number> = new Map()
   blockCustomTrainingDays: ByStart<readonly PlanDayModel[]> = new Map()
 
   planOverviewModel: PlanOverviewModel | null = null
-  /** True while a saved plan is being loaded. */
+  /** True while a saved training plan is being loaded. */
   manualIsLoading = false
 
   readonly #disposers = new DisposerBag()
   #isWaitingForSignIn = false
   #isSaving = false
   #isDeleting = false
-  /** True while code sets all fields at once, so that the reactions to a member's changes are skipped. */
+  /** True while code sets many fields at once. What otherwise follows a member's change, such as a new preview, is skipped then. */
   #isFilling = false
   #lastPreview = 0
-  /** Counts the plans that were started or opened. A late answer for an earlier plan is ignored. */
+  /**
+   * Number of plans that were started or opened so far. It shows whether a late answer of the web service belongs to an earlier plan, and
+   * is ignored.
+   */
   #plans = 0
 
   constructor(services: PlanBuilderServices) {
@@ -113,7 +116,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
   }
 
   clearModel() {
-    // Requests that are still running belong to the previous plan, so their answers are ignored.
+    // Requests that are still running belong to the previous plan. Higher numbers make sure that their answers are ignored.
     this.#lastPreview++
     this.#plans++
     this.#fill(() => this.empty())
@@ -175,7 +178,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
     }
   }
 
-  /** Goes on to the next stage after loading the data that it needs. After the last stage, it saves the plan. */
+  /** Goes on to the next step of building the plan, after loading the data that this needs. After the last step, it saves the plan. */
   async next(): Promise<void> {
     if (this.#isSaving || !this.continueEnabled(this.stage)) return
     const { nextStage } = this
@@ -184,7 +187,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
       await this.#updateExistingEvents()
       return this.routeToStage(nextStage)
     }
-    // The stage `NoEvents`, with the days of a plan without races, is skipped. It's only shown when the member goes back.
+    // The step `NoEvents`, in which the member chooses the days of a plan without races, is skipped. It's only shown when they go back.
     const stage = nextStage === Stage.NoEvents ? Stage.Schedule : nextStage
     if (stage === Stage.Schedule && this.isOptedInToPlanAdaptation && !this.existingVacations.length) await this.#includeTimeOff()
     if (!this.shouldRefetchPlanOnNext) return this.changeStage(stage)
@@ -212,7 +215,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
     await this.next()
   }
 
-  /** Attaches the plan's input to error reports, so that a failure can be traced. */
+  /** Attaches what the member has entered for the plan to error reports, so that a failure can be reproduced. */
   trackStageChange() {
     if (this.stage === Stage.Completed) return this.clearErrorTracking()
     const state = { model: this.toServerInput(), stage: stageNames[this.stage] }
@@ -237,7 +240,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
     void services.adaptations.adaptStatusCheck(true)
   }
 
-  // Races and time off on the calendar
+  // Races and time off on the calendar, which the plan can include
 
   get isOptedInToPlanAdaptation(): boolean {
     return this.services.settings.value(MemberSettingKey.ShowAdaptPlan)
@@ -257,7 +260,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
     if (!startDate) throw new Error('Start date was not defined')
     if (this.needToFetchEvents) {
       const races = await this.services.builder.getExistingEvents(startDate, this.#existingRaces)
-      // Loading the races failed. The next call tries again.
+      // Loading the races from the calendar failed. The next call tries again.
       if (!races) return
       this.setExistingEvents(races.events, races.stageEvents)
     } else if (startDate > this.existingEventFetchStart!) {
@@ -289,7 +292,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
     runInAction(() => (this.recommendedPlanVolume = volume))
   }
 
-  /** Deletes another plan than the one that is being built. Returns whether it was deleted. */
+  /** Deletes a training plan from the calendar, but not the one that is being built. Returns whether it was deleted. */
   async deleteExistingPlan(plannedActivityGroupId: string): Promise<boolean> {
     this.#isDeleting = true
     const isDeleted = await this.services.builder.deleteExistingPlan(plannedActivityGroupId).finally(() => (this.#isDeleting = false))
@@ -335,7 +338,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
     return planInputOf(this)
   }
 
-  /** Requests a preview of the plan. If several requests overlap, only the latest one counts. */
+  /** Requests a preview of the training plan. If several requests overlap, only the latest one counts. */
   async buildPlan(): Promise<void> {
     if (!this.inputsValid) return console.warn('Cannot build plan with current inputs.')
     const question = ++this.#lastPreview
@@ -352,7 +355,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
     })
   }
 
-  /** Sets the preview. Without `planDays`, the days of the previous preview stay. */
+  /** Sets the preview of the training plan. Without `planDays`, the training days of the previous preview stay. */
   setPlanOverview(
     weeks: readonly PlanWeek[],
     planOptions: PlanOptions,
@@ -374,8 +377,8 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
   // Changes of single blocks
 
   /**
-   * Changes the training volume of a block. This drops the plan and the days that were chosen for it, as another volume has other
-   * workouts.
+   * Changes how much the member trains in one block of the plan. Other choices for this block are dropped, as its workouts are different
+   * now.
    */
   addOrUpdateVolumeChange(change: PlanChange): Promise<void> {
     const key = change.start.toSeconds()
@@ -405,7 +408,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
     })
   }
 
-  /** Drops the changed volumes and the chosen days of all blocks. */
+  /** Undoes the member's changes of how much and on which days they train in single blocks of the plan. */
   resetModel() {
     this.#changeBlocks({ volumeChanges: new Map(), blockCustomTrainingDays: new Map() })
     this.planOverviewModel?.updatePlanDays(null)
@@ -417,7 +420,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
 
   // Saving and opening plans
 
-  /** Saves the plan. Returns whether the web service accepted it. */
+  /** Saves the training plan. Returns whether the web service accepted it. */
   async savePlanToCalendar(): Promise<boolean> {
     if (!this.inputsValid) {
       console.warn('Cannot build plan with current inputs.')
@@ -435,7 +438,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
     return customPlanId ? builder.updateCustomPlan({ customPlanId, input, ...races }) : builder.savePlan(input, races)
   }
 
-  /** Opens a saved plan to edit it. The race with the id `activityId` or `stageRaceId` is added to it from the calendar. */
+  /** Opens a saved training plan to edit it. The race with the id `activityId` or `stageRaceId` is added to it from the calendar. */
   async initFromId(customPlanId: string, activityId?: string, stageRaceId?: string): Promise<void> {
     const opened = ++this.#plans
     runInAction(() => (this.manualIsLoading = true))
@@ -478,7 +481,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
         useExistingVacations: existingVacations.length > 0,
         volumeChanges: planChangesByStart(input.volumeChanges),
         planChanges: planChangesByStart(input.planChanges),
-        // Plans whose days were chosen by block are saved without `defaultTrainingDays`.
+        // If the member has chosen training days for each block, the saved plan has no `defaultTrainingDays`.
         isAlteringByBlock: !defaultTrainingDays && input.volumeChanges.length + trainingDayChanges.length > 0,
       })
       this.setExistingEvents(
@@ -499,7 +502,7 @@ export class PlanBuilderViewModel extends PlanGoals<PlanBuilderServices> {
     if (opened === this.#plans) this.routeToStage(Stage.Events)
   }
 
-  /** Sets fields without the reactions to a member's changes. */
+  /** Sets fields from code. What otherwise follows a member's change, such as a new preview, is skipped. */
   #fill(change: () => void) {
     this.#isFilling = true
     try {
@@ -538,7 +541,7 @@ const stageFields = {
   planOverviewModel: observableRef,
 }
 
-/** The plan's races plus the race with this id from the calendar. */
+/** Returns the plan's races, and the race with the id `named` from the calendar. */
 const withNamed = <Race extends { id: string }>(ofPlan: readonly Race[], onCalendar: readonly Race[], named: string | undefined) => [
   ...ofPlan,
   ...onCalendar.filter(({ id }) => id === named && !ofPlan.some((race) => race.id === id)),

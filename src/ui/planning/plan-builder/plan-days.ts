@@ -8,13 +8,16 @@ import { defaultDayIntensity, type PlanStyle } from '../../../planning/day-inten
 import type { TrainingSlot, TrainingWeek } from '../../../planning/plans'
 import { type TemplateWorkout, type WeekStats, weekdays } from './week-stats'
 
-// No screen uses the plan builder yet: members build their plans on hosted web pages.
+// No screen uses this code for building training plans yet: members build their plans on hosted web pages.
 
-/** Workouts of one sport that a plan has on a weekday, summed up over all weeks, and the member's preferences for them. */
+/**
+ * All workouts of one sport that a training plan has on a weekday, with their shortest and longest duration, and what the member prefers
+ * for them.
+ */
 export interface DayWorkoutPreferences {
   activityType: ActivityType
   icon: 'bicycle' | 'run' | 'swim'
-  /** The weekday for which the plan has these workouts. The member may move them to another day. */
+  /** The weekday on which the training plan has these workouts. The member may move them to another day. */
   number: DayOfWeek
   maxIntensityFactor: number | null
   minDuration: Duration | null
@@ -30,7 +33,7 @@ export interface DayWorkoutPreferences {
   openType: OpenType
 }
 
-/** A weekday of a plan, with its workouts. */
+/** A weekday of a training plan, with the workouts of all its weeks. */
 export class PlanDayModel {
   /** True while a workout is dragged over the day. */
   isHovering = false
@@ -54,12 +57,15 @@ export class PlanDayModel {
 }
 
 export interface PlanDayOptions extends Partial<PlanStyle> {
-  /** True if the weeks belong to a single block, which has a style of its own. */
+  /**
+   * True if the weeks belong to a single block of the plan. A block has its own settings for masters (older riders) and for the mix of hard
+   * and easy days.
+   */
   isAlteringByBlock?: boolean
   isTriPlan?: boolean
 }
 
-/** Creates the seven weekdays of a plan. `chosen` holds the preferences that the member has given before. */
+/** Returns the seven weekdays of a training plan with their workouts. `chosen` holds what the member has preferred for them so far. */
 export function buildPlanDays(
   weeks: readonly WeekStats[],
   chosen: TrainingWeek | null,
@@ -72,7 +78,10 @@ export function buildPlanDays(
     const byWeek = weeks.map(({ week }) => week[weekday])
     const workoutsOf = (activityType: ActivityType) =>
       byWeek.flatMap((items) => items.flatMap(({ workout }) => (workout.activityType === activityType ? workout : [])))
-    /** Returns a slot for each day of the plan that the member has moved to this weekday. */
+    /**
+     * Returns what the member has chosen for each group of workouts that takes place on this weekday. They may have moved it here from
+     * another day.
+     */
     const slotsOf = (sport: Sport, rangesOn: (number: DayOfWeek) => Partial<DayWorkoutPreferences>, isOutside = false) => {
       const ofSport = (chosen?.[day] ?? []).filter(({ activityType }) => activityType === sport.activityType)
       const slots: Partial<TrainingSlot>[] = ofSport.length ? ofSport : [{ day, useOutsideAlternatives: isOutside }]
@@ -106,7 +115,7 @@ export function buildPlanDays(
   })
 }
 
-/** Converts the member's preferences to the format of the web service. */
+/** Converts the member's preferences for training days to the format of the web service. */
 export const trainingDaysFromPlanDays = (planDays: readonly PlanDayModel[]): TrainingWeek =>
   planDays.map(({ plannedWorkouts }) =>
     plannedWorkouts.map(({ number: day, activityType, useOutsideAlternatives, timeOfDay, preferredDuration, openType }) => ({
@@ -125,8 +134,8 @@ const run: Sport = { activityType: ActivityType.Running, icon: 'run' }
 const swim: Sport = { activityType: ActivityType.Swimming, icon: 'swim' }
 
 /**
- * Ids of workouts such as FTP tests. They are ignored when the duration and intensity of a plan's days are calculated, unless there are
- * no other workouts.
+ * Ids of workouts such as tests of the threshold power. They don't count when the usual duration and intensity of a weekday are calculated,
+ * unless there are no other workouts.
  */
 const uncounted = [1270, 1271, 385142]
 
@@ -152,7 +161,7 @@ const choicesOf = ({
   timeOfDay: timeOfDay ? parseDuration(timeOfDay) : null,
 })
 
-/** Shortest and longest duration of the workouts. Undefined if none of them has a duration. */
+/** Returns the shortest and the longest duration of the workouts. Undefined if none of them has a duration. */
 function durationsOf(workouts: readonly TemplateWorkout[]) {
   const byLength = workouts.map(({ duration }) => duration).sort((a, b) => +a - +b)
   const minDuration = byLength[0]

@@ -10,14 +10,17 @@ import type { PlanBuilderViewModel } from './model'
 import { buildPlanDays, type PlanDayModel } from './plan-days'
 import { type WeekStats, weekdays } from './week-stats'
 
-// No screen uses the plan builder yet: members build their plans on hosted web pages.
+// No screen uses this code for building training plans yet: members build their plans on hosted web pages.
 
 export type PlanWeek = WeekStats<PlanEventModel>
 
-/** Alternative plans for a block, by the id of the plan that the block has now. Only the web service knows all of their fields. */
+/**
+ * Plans that the member can choose for a block (some consecutive weeks), by the id of the plan that the block has now. Only the web service
+ * knows all of their fields.
+ */
 export type PlanOptions = Readonly<Record<string, readonly Readonly<Record<string, any>>[]>>
 
-/** A block of a plan on the calendar: some consecutive weeks. */
+/** A block of a training plan on the calendar: some consecutive weeks. */
 export interface PlanBlock {
   id: number
   customPlanId: string
@@ -28,17 +31,17 @@ export interface PlanBlock {
   end: DateTime
 }
 
-/** Counts the weeks, workouts and events of a plan. */
+/** Counts the weeks, workouts and races of a training plan. */
 export const planCounts = (weeks: readonly PlanWeek[], events: number | readonly unknown[]) => ({
   weeks: weeks.length,
   workouts: weeks.reduce((sum, { week }) => sum + weekdays.reduce((ofWeek, weekday) => ofWeek + week[weekday].length, 0), 0),
   events: typeof events === 'number' ? events : events.length,
 })
 
-/** Preview of the plan that the web service would build. */
+/** Preview of the training plan that the web service would build from what the member has entered. */
 export class PlanOverviewModel {
   constructor(
-    /** Weeks of the plan, sorted by date. */
+    /** Weeks of the training plan, sorted by date. */
     readonly planWeeks: readonly PlanWeek[],
     private readonly vm: PlanBuilderViewModel,
     readonly planOptions: PlanOptions = {},
@@ -57,7 +60,7 @@ export class PlanOverviewModel {
     return planCounts(this.planWeeks, this.eventsCount)
   }
 
-  /** Number of races. A stage race counts once. */
+  /** Number of races in the training plan. A stage race counts once. */
   get eventsCount(): number {
     return this.vm.allEventCount + this.vm.allStageEventCount
   }
@@ -91,13 +94,13 @@ export class PlanOverviewModel {
     return this.startDate?.startOf('week').plus({ days: Math.max(0, first) })
   }
 
-  /** End of the plan, including the week of rest after the last goal. */
+  /** End of the training plan, including the week of rest after the last race of priority A. */
   get endOfPlanDate(): DateTime | undefined {
     const goal = this.aEvents.at(-1)?.date
     return goal ? goal.plus({ weeks: 1 }) : (this.endDate ?? this.startDate?.plus({ weeks: this.planWeeks.length }))
   }
 
-  /** Blocks of the plan. If it isn't saved yet, consecutive weeks of the same phase form a block. */
+  /** Blocks of the training plan. If it isn't saved yet, consecutive weeks of the same phase form a block. */
   get planBlocks(): readonly PlanPhaseModel[] {
     const blocks = this.planPhases?.map(({ start, end }) =>
       this.planWeeks.filter(({ weekOf }) => start.startOf('week') <= weekOf && weekOf <= end.startOf('week')),
@@ -105,7 +108,7 @@ export class PlanOverviewModel {
     return (blocks ?? byPhase(this.planWeeks)).map((weeks) => new PlanPhaseModel(weeks, this.planOptions, this.vm))
   }
 
-  /** Updates how hard the days are, after a choice on which that depends. */
+  /** Calculates again how hard each weekday of the plan is, after the member has changed a setting on which that depends. */
   refreshIntensityLabels() {
     runInAction(() => (this.planDays = this.#newDays()))
   }
@@ -122,7 +125,7 @@ export class PlanOverviewModel {
   }
 }
 
-/** A block of a plan: consecutive weeks, which the member can change on their own. */
+/** A block of a training plan: consecutive weeks for which the member can choose other settings than for the rest. */
 export class PlanPhaseModel {
   /** Monday of the block's first week. */
   readonly start: DateTime
@@ -156,7 +159,7 @@ export class PlanPhaseModel {
     return this.vm.volumeChanges.get(this.start.toSeconds())?.change ?? this.vm.selectedPlanVolumeOption
   }
 
-  /** True if the member has chosen training days for this block alone. */
+  /** True if the member has chosen training days for this block of the plan alone. */
   get useCustomTrainingDays(): boolean {
     return this.vm.blockCustomTrainingDays.has(this.start.toSeconds())
   }
@@ -173,7 +176,7 @@ export class PlanPhaseModel {
     return this.#first.template.phase
   }
 
-  /** True if the block is a single recovery week. Longer blocks may end with one. */
+  /** True if the block consists of a single week for recovery. Longer blocks may end with such a week. */
   get isRecoveryWeek(): boolean {
     return this.#first.isRecoveryWeek && this.weeks.length === 1
   }
@@ -182,7 +185,7 @@ export class PlanPhaseModel {
     return this.isRecoveryWeek ? translate(names.recovery) : this.#first.planName
   }
 
-  /** Name with a number among blocks of the same kind, for example "Base Phase 2". */
+  /** Name of the block with a number among those of the same kind, for example "Base Phase 2". */
   get phaseName(): string {
     const blocks = this.vm.planOverviewModel?.planBlocks ?? []
     const place = blocks.filter((block) => block.#kind === this.#kind && block.start <= this.start).length
@@ -201,7 +204,7 @@ export class PlanPhaseModel {
     return this.weeks.flatMap(({ events }) => events)
   }
 
-  /** Weeks of the block, each with the stage races and the time off that overlap it. */
+  /** Weeks of the block, each with the stage races and the time off that fall into it. */
   get weekWithAnnotations() {
     const races = this.vm.allStageRaces.map(({ name: title, startDate, endDate }) => ({
       startDate,
@@ -219,7 +222,7 @@ export class PlanPhaseModel {
   }
 }
 
-/** Kinds of training phases. All base phases are of the same kind. */
+/** Kinds of training phases, by which blocks are numbered. All base phases are of the same kind. */
 const kinds = {
   [TrainingPhase.Base1]: 'base',
   [TrainingPhase.Base2]: 'base',

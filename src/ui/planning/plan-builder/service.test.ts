@@ -14,7 +14,7 @@ import { openPlanBuilder } from './test-plan-builder'
 
 const { running } = serviceForTests({ now: () => Date.parse('2026-03-04T08:00:00Z') })
 
-/** Opens a plan of six weeks that leads to a race. Questions about adapting the plan go to a mock. */
+/** Opens a training plan of six weeks that leads to a race. Questions about adapting the plan go to a mock. */
 async function openPlan(withTour = false) {
   const opened = await openPlanBuilder(running())
   const { vm, builder, db, http, plans, refresh } = opened
@@ -45,7 +45,7 @@ async function openPlan(withTour = false) {
   await refresh()
   const plan = () => plans.memberPlans[0]!
   const activities = new PlannedActivitiesEndpoint(http)
-  /** Saves a race as its form does. This may ask whether to adapt the plan. */
+  /** Saves a race as its form does. After that, the member may be asked whether to adapt their training plan. */
   const saveRace = async (id: string, changes: object, isNew = false) => {
     const race = (await db.plannedActivities.get(goal.id))!.clone({ id, ...changes })
     await storeChanges(db, await activities.put(plannedActivityToRecord(race)))

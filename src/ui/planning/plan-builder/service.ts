@@ -28,7 +28,7 @@ import {
   stageRaceFrom,
 } from './mappers'
 
-/** Races for which a plan is built: new ones, and those that are on the calendar already. */
+/** Races for which a training plan is built: new ones, and those that are on the calendar already. */
 export interface BuilderRaces {
   activities: readonly PlanEventModel[]
   stageEvents: readonly StageEventModel[]
@@ -40,18 +40,18 @@ export interface PlanUpdate extends Partial<BuilderRaces> {
   customPlanId: string
   input: PlanBuilderInput
   isTriPlan?: boolean
-  /** Applies the plan's setting for masters (older riders) to each of its blocks. */
+  /** Applies the plan's setting for masters (older riders) to each of its blocks, which are some consecutive weeks each. */
   flattenMastersSettingPerPhase?: boolean
-  /** First day on which the plan changes. */
+  /** First day on which the changed training plan differs. */
   editPhaseDate?: DateTime
 }
 
 /**
- * Builds and changes the member's plans at the web service, and stores the changed calendar on this computer. A change counts as made
- * once the service has accepted it: the next sync brings what couldn't be stored.
+ * Builds and changes the member's training plans at the web service, and stores the changed calendar on this computer. A change counts as
+ * made once the service has accepted it: the next sync brings what couldn't be stored.
  */
 export class PlanBuilderService extends RequestStatusState {
-  /** True if the last attempt to save a new plan failed. The web service may have saved it all the same if only the answer was lost. */
+  /** True if the last attempt to save a new plan failed. The web service may have saved it nevertheless, if only its answer was lost. */
   #isUnsure = false
 
   constructor(
@@ -69,12 +69,12 @@ export class PlanBuilderService extends RequestStatusState {
 
   // Previews and recommendations
 
-  /** Returns a preview of the plan. It has no weeks if the request fails. */
+  /** Returns a preview of the training plan. It has no weeks if the request fails. */
   async previewPlan(input: PlanBuilderInput): Promise<PlanPreview> {
     return (await this.#preview(input, previewFrom)) ?? previewFrom({})
   }
 
-  /** Returns a preview of changes to a plan on the calendar. Null if the request fails. */
+  /** Returns a preview of changes to a training plan on the calendar. Null if the request fails. */
   async previewCustomPlanChanges(input: PlanBuilderInput): Promise<CustomPlan | null> {
     return this.#preview(input, (answer) => customPlanFrom(answer, this.#racesFrom(input.startDate)))
   }
@@ -84,7 +84,7 @@ export class PlanBuilderService extends RequestStatusState {
     return this.online.isOnline ? this.#try(ask, texts.preview) : null
   }
 
-  /** Returns how much the member should train. Null while offline, or if the request fails. */
+  /** Returns how much the web service recommends the member to train. Null while offline, or if the request fails. */
   async getRecommendedVolume(): Promise<number | null> {
     return this.online.isOnline ? this.#try(() => this.client.getCustomPlanVolume(), texts.volume) : null
   }
@@ -108,7 +108,10 @@ export class PlanBuilderService extends RequestStatusState {
     return (answer ?? []).map((record) => annotationToVacation(readRecord<AnnotationRow>(annotationFields, record) as AnnotationRow))
   }
 
-  /** Loads a plan, never from a cache: it may have been changed on the phone, and saving it replaces all of it. */
+  /**
+   * Loads a training plan from the web service, never from a cache: it may have been changed on the phone, and saving it replaces all of
+   * it.
+   */
   async fetchCustomPlan(customPlanId: string, races?: RaceFrame): Promise<CustomPlan | null> {
     if (!this.#isOnlineFor('fetch custom plan')) return null
     return this.#try(async () => {
@@ -118,7 +121,7 @@ export class PlanBuilderService extends RequestStatusState {
     }, texts.plan(customPlanId))
   }
 
-  /** Loads a plan that the member has taken from the catalogue. */
+  /** Loads a ready-made training plan that the member has put on their calendar. */
   async fetchAdHocPlan(plannedActivityGroupId: string): Promise<{ customPlanId: string; input: PlanBuilderInput } | null> {
     if (!this.online.isOnline) return null
     const answer = await this.#try(() => this.client.fetchAdHocPlan(plannedActivityGroupId), texts.plan(plannedActivityGroupId))
@@ -127,7 +130,7 @@ export class PlanBuilderService extends RequestStatusState {
 
   // Changing plans
 
-  /** Saves a new plan. Returns whether the web service accepted it. */
+  /** Saves a new training plan. Returns whether the web service accepted it. */
   async savePlan(input: PlanBuilderInput, races: BuilderRaces): Promise<boolean> {
     if (!this.#isOnlineFor('save plan')) return false
     const taken = this.#isUnsure && (await this.#findTaken(input))
@@ -139,15 +142,15 @@ export class PlanBuilderService extends RequestStatusState {
   }
 
   /**
-   * Finds a plan that was saved although the answer was lost. A member's plans don't overlap, so name and first week are enough to
-   * identify it.
+   * Finds a new plan that the web service has saved although its answer was lost. A member's plans don't overlap, so name and first week
+   * are enough to identify it.
    */
   async #findTaken({ name, startDate }: PlanBuilderInput) {
     await this.plans.refresh()
     return this.plans.memberPlans.find((plan) => plan.name === name && plan.start.hasSame(startDate, 'week'))
   }
 
-  /** Saves changes to a plan. Returns whether the web service accepted them. */
+  /** Saves changes to a training plan. Returns whether the web service accepted them. */
   async updateCustomPlan({ customPlanId, input, isTriPlan, flattenMastersSettingPerPhase, editPhaseDate, ...races }: PlanUpdate) {
     const body = this.#bodyOf(input, races)
     const put = () => {
@@ -168,13 +171,13 @@ export class PlanBuilderService extends RequestStatusState {
     return !!(await this.#change(() => this.writer.write(post), texts.update(customPlanId)))
   }
 
-  /** Adds a race to a plan. Returns the id of the plan, or null if that failed. */
+  /** Adds a race to a training plan. Returns the id of the plan, or null if that failed. */
   async addRaceToCustomPlan(plannedActivityId: string): Promise<string | null> {
     const put = () => this.client.addRaceToCustomPlan(plannedActivityId)
     return (await this.#change(() => this.writer.write(put), texts.addRace))?.CustomPlanId ?? null
   }
 
-  /** Deletes a plan and tells the member whether that worked. */
+  /** Deletes a training plan and tells the member whether that worked. */
   async deleteExistingPlan(plannedActivityGroupId: string): Promise<boolean> {
     if (!this.#isOnlineFor('delete plan')) return false
     this.setStatus(RequestStatus.Pending)
@@ -184,7 +187,10 @@ export class PlanBuilderService extends RequestStatusState {
     return isDeleted
   }
 
-  /** Returns the body of a request. The casts are safe: races without a day or a stress value don't pass validation. */
+  /**
+   * Returns the body of a request that builds a plan. The type casts are safe: races without a day or a training stress don't pass
+   * validation.
+   */
   #bodyOf(input: PlanBuilderInput, { activities, stageEvents, ...existing }: Partial<BuilderRaces>): PlanBody {
     const races = {
       events: activities as readonly unknown[] as PlannedEvent[],
@@ -207,8 +213,8 @@ export class PlanBuilderService extends RequestStatusState {
   }
 
   /**
-   * Sends a change, then refreshes the list of plans and starts a full sync. The answer lacks changes that other computers have made
-   * since the last sync; without these, old activities would stay beside the changed plan.
+   * Sends a change of a training plan, then refreshes the list of plans and starts a full sync. The web service's answer lacks changes that
+   * other computers have made since the last sync; without these, old activities would stay beside the changed plan.
    */
   async #change<T>(request: () => Promise<T>, failure: FailureTexts): Promise<T | null> {
     const answer = await this.#try(request, failure)
@@ -219,7 +225,7 @@ export class PlanBuilderService extends RequestStatusState {
     return answer
   }
 
-  /** Runs a request and sets the status accordingly. Returns null if the request fails. */
+  /** Runs a request about training plans, and sets `Status` accordingly. Returns null if the request fails. */
   async #try<T>(request: () => Promise<T>, failure: FailureTexts): Promise<T | null> {
     this.setStatus(RequestStatus.Pending)
     try {
@@ -239,7 +245,7 @@ export class PlanBuilderService extends RequestStatusState {
 
 interface FailureTexts {
   what: string
-  /** Texts for certain failures, which are recognised by a pattern in the error's message. */
+  /** Texts that tell the member why a request failed. The reason is recognised by a pattern in the error's message. */
   reasons?: Partial<Record<keyof typeof signs, string>>
 }
 

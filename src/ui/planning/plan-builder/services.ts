@@ -59,7 +59,7 @@ const joined = derived(Container, (container): PlanBuilderServices => {
   }
 })
 
-/** Services of the main window that build plans for the member. */
+/** The main window's services that build training plans for the member. */
 export const planBuilder = [
   one(PlanBuilderService, [
     PlanBuilderEndpoint,

@@ -1,4 +1,4 @@
-/** Stages of the plan builder, from the name to the plan on the calendar. */
+/** Steps in which a member builds a training plan, from its name until it's on the calendar. */
 export enum PlanBuilderStage {
   PlanName = 0,
   TrainingLoad = 1,
@@ -12,7 +12,7 @@ export enum PlanBuilderStage {
   Completed = 9,
 }
 
-/** Names of the stages in addresses and logs. They aren't translated. */
+/** Names for the steps of building a plan, as used in addresses and logs. They aren't translated. */
 export const stageNames: readonly string[] = [
   'Plan Name',
   'Training Load',

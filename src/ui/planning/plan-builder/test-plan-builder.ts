@@ -14,7 +14,7 @@ import { RouteHistory } from '../../kit/window-frame/route-history'
 import { type PlanBuilderServices, PlanBuilderViewModel } from './model'
 import { PlanBuilderService } from './service'
 
-/** Opens the plan builder for tests, as a new member of the web service on a Wednesday. */
+/** Begins a training plan for tests, as a new member of the web service on a Wednesday. */
 export async function openPlanBuilder(service: WebService) {
   const { db, signIn } = await openTestContext()
   const name = crypto.randomUUID()
@@ -36,7 +36,7 @@ export async function openPlanBuilder(service: WebService) {
   const sync = { syncFull: async () => true }
   const writer = new CalendarWriter(db, { send: (request) => request() }, sync, log)
   const planDeleted = new SimpleEmitter<string>()
-  /** Set `isWorking` to false to make the calendar refuse changes by the plan builder. */
+  /** If a test sets `isWorking` to false, plans can't be deleted from the calendar. */
   const calendar = { isWorking: true }
   const deletePlanFromCalendar = async (groupId: string) => {
     if (!calendar.isWorking) return false

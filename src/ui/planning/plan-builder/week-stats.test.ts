@@ -46,7 +46,7 @@ function week(days: Partial<Record<(typeof weekdays)[number], PlanTemplateItem[]
 test('a week sums up what is planned for each sport, including races', () => {
   const stats = week({
     tuesday: [item(Cycling, 60), item(Walking, 30, { tss: 10 })],
-    // Hours count the time that a swim of 2000 m takes, not the plan's 45 minutes.
+    // The hours of the week count the time that a swim of 2000 m takes, not the plan's 45 minutes.
     friday: [item(Swimming, 45, { distance: 2000, tss: 40 }), item(Running, 60, { tss: 1 })],
   })
   const race: WeekEvent = {
@@ -85,7 +85,7 @@ test('a weekday of a plan has one slot for each sport, with the shortest and the
     )
   const { HardIntervals, Endurance, Difficult, Moderate, Easy } = DayIntensity
   const run = `run 30 30  ${Easy}`
-  // The Friday has only an FTP test, which doesn't count.
+  // Friday has only a test of the threshold power, which doesn't count.
   expect(shown()).toEqual([[], [`bicycle 60 90 0.8 ${HardIntervals}`, run], [], [`bicycle 45 45 0.8 ${HardIntervals}`], [], [], []])
   expect(shown(buildPlanDays(weeks, null, { isAlteringByBlock: true }))[3]).toEqual([`bicycle 45 45 0.8 ${Endurance}`])
   expect(shown(buildPlanDays(weeks, null, { isAlteringByBlock: true, isTriPlan: true })).flat()).toEqual([

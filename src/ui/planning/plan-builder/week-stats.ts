@@ -10,7 +10,7 @@ import type { PlannedEvent } from '../../../planning/web-records'
 import { plannedTss } from '../intensity-input'
 import { phaseMessages } from './messages'
 
-/** Sports for which a week has separate figures. */
+/** Sports for which a week of a training plan has separate figures. */
 export const statsDisciplines = ['bicycle', 'run', 'swim', 'other'] as const
 export type StatsDiscipline = (typeof statsDisciplines)[number]
 
@@ -34,12 +34,12 @@ export interface TemplateWorkout {
   isOutside: boolean
 }
 
-/** An entry of a day in a plan, such as a workout. */
+/** What a training plan has on a day, such as a workout. */
 export interface PlanTemplateItem {
   type: PlanItemType
   timeOfDay: Duration | null
   openType: OpenType
-  /** The weekday for which the plan itself has the entry. The member may have moved it. */
+  /** The weekday on which the training plan originally has this workout. The member may have moved it. */
   planSettingDayOfWeek: DayOfWeek | undefined
   workout: TemplateWorkout
 }
@@ -49,11 +49,11 @@ export type PlanTemplateWeek = { id: number; name: string; tips: string; descrip
   readonly PlanTemplateItem[]
 >
 
-/** Phase to which a week belongs, and its number there. */
+/** Phase of the training plan to which a week belongs, and the week's number in it. */
 export class WeekTemplate {
   constructor(
     readonly phase: TrainingPhase,
-    /** Number of the week in its phase, from 0. */
+    /** Number of the week in its phase of the plan, from 0. */
     readonly weekNumber: number,
   ) {}
 
@@ -62,13 +62,13 @@ export class WeekTemplate {
   }
 }
 
-/** Fields of a race that are needed for the figures of its week. */
+/** Fields of a race that are needed to calculate the training time and stress of its week. */
 export type WeekEvent = Pick<PlannedEvent, 'type' | 'duration' | 'distance' | 'stressEstimateType' | 'stressEstimateValue'> & {
   date: DateTime | null
   tss?: number | null
 }
 
-/** A week of a plan that isn't on the calendar yet, or whose changes aren't saved yet. Days are midnight UTC. */
+/** A week of a training plan that isn't on the calendar yet, or whose changes aren't saved yet. Days are midnight UTC. */
 export class WeekStats<Event extends WeekEvent = WeekEvent> {
   /** The member's races in that week. */
   events: readonly Event[] = []
@@ -80,7 +80,7 @@ export class WeekStats<Event extends WeekEvent = WeekEvent> {
     readonly planName: string,
     /** Monday of the week. */
     readonly weekOf: DateTime,
-    /** Number of the week in the plan, from 1. */
+    /** Number of the week in the training plan, from 1. */
     readonly weekNumber: number,
     readonly isRecoveryWeek: boolean,
     readonly isMasters: boolean,
@@ -105,7 +105,7 @@ export class WeekStats<Event extends WeekEvent = WeekEvent> {
     })
   }
 
-  /** Total training time. The time of a swim is estimated from its distance, because swimmers plan by distance. */
+  /** Total training time of the week. The time of a swim is estimated from its distance, because swimmers plan by distance. */
   get hours(): Duration {
     const seconds = this.days.flatMap(({ items, events }) => [
       ...items.map(({ workout }) => secondsOf(workout, workout.activityType === ActivityType.Swimming)),
@@ -114,7 +114,7 @@ export class WeekStats<Event extends WeekEvent = WeekEvent> {
     return Duration.fromObject({ seconds: sum(seconds) }).shiftTo('hours', 'minutes', 'seconds')
   }
 
-  /** Stress score and duration in seconds for each sport. */
+  /** Training stress score and duration in seconds for each sport, summed up over the week. */
   get weekStats(): Readonly<Record<StatsDiscipline, { tss: number; duration: number }>> {
     const efforts = this.days.flatMap(({ items, events }) => [
       ...items.map(({ workout }) => ({ type: workout.activityType, tss: workoutTss(workout), duration: plannedSeconds(workout) })),
@@ -140,7 +140,7 @@ export class WeekStats<Event extends WeekEvent = WeekEvent> {
   }
 }
 
-/** Sport under which an activity is counted. Types that aren't listed count as cycling. */
+/** Returns the sport to whose figures an activity is added. Types that aren't listed count as cycling. */
 const disciplines: Partial<Record<ActivityType, StatsDiscipline>> = {
   [ActivityType.Running]: 'run',
   [ActivityType.Swimming]: 'swim',
@@ -152,13 +152,13 @@ type Timed = Pick<WeekEvent, 'duration' | 'distance'>
 const secondsOf = ({ duration, distance }: Timed, byDistance: boolean) =>
   (byDistance ? swimDuration(distance ?? 0) : duration)?.as('seconds') ?? 0
 
-/** Planned duration in seconds. For a swim without a duration, it's estimated from the distance. */
+/** Returns the planned duration of a workout in seconds. For a swim without a duration, it's estimated from the distance. */
 function plannedSeconds(effort: Timed & ({ type: ActivityType } | { activityType: ActivityType })) {
   const type = 'type' in effort ? effort.type : effort.activityType
   return secondsOf(effort, type === ActivityType.Swimming && !effort.duration?.toMillis())
 }
 
-/** Stress score of a workout. For runs, plans have only an effort rating, from which the score is calculated. */
+/** Returns the training stress score of a workout. For runs, plans have only an effort rating, from which the score is calculated. */
 const workoutTss = ({ activityType, intensityRating, duration, tss }: TemplateWorkout) =>
   activityType === ActivityType.Running ? plannedTss(intensityRating ?? 0, duration) : tss
 

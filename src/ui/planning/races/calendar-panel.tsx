@@ -26,7 +26,7 @@ interface StageAnnotationsPanelProps {
   activity: PlannedActivity
 }
 
-/** Form to edit a race on the calendar. */
+/** Side panel with the form to edit a race on the calendar. */
 export const StageAnnotationsPanel = observer(({ activity }: StageAnnotationsPanelProps) => {
   usePageView('add_event')
   const group = useGroup(activity.plannedActivityGroupId)
@@ -45,7 +45,7 @@ interface Group {
 
 const nothing = { get: () => [] }
 
-/** Loads a stage race or triathlon with its stages. Null until it's loaded. */
+/** React hook that loads a stage race or triathlon with all its stages. Null until it's loaded. */
 function useGroup(id: string | null): Group | null {
   const db = useService(AppDbContext)
   const { logger } = use(ScreenServicesContext)
@@ -68,7 +68,7 @@ function useGroup(id: string | null): Group | null {
 }
 
 interface RaceFormProps extends StageAnnotationsPanelProps {
-  /** The stage race or triathlon to which the activity belongs. */
+  /** The stage race or triathlon to which the activity on the calendar belongs. */
   race?: PlannedActivityGroup
   stages?: readonly PlannedActivity[]
 }
@@ -102,7 +102,7 @@ const RaceForm = observer(({ activity, race, stages = [] }: RaceFormProps) => {
   )
 })
 
-/** Starts a sync, because the race isn't stored on this computer yet. */
+/** Shown if the race isn't stored on this computer yet. It starts a sync, which may bring the race. */
 const MissingRace = observer(() => {
   const sync = useService(ISyncService)
   const [isFetching, setFetching] = useState(true)

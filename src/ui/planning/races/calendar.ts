@@ -13,7 +13,7 @@ import { StageEventModel } from './stage-event'
 
 const { Tss } = StressEstimateType
 
-/** First day on which the form accepts a race: on the calendar, members can also edit races of the past. */
+/** First day on which a race can be entered from the calendar. Members can edit races of the past there. */
 export const firstRaceDay = DateTime.utc(2018)
 
 /** Saves a race from its form to the calendar. */
@@ -34,7 +34,7 @@ export class EventFormService extends PlanningForm implements RaceOwner {
     if (!isSaved) throw new Error(this.saveError!)
   }
 
-  /** Saves only the stage that was opened. */
+  /** For a stage race or triathlon, the calendar saves only the stage that the member has opened. */
   addStageRace(race: StageEventModel): Promise<void> {
     return this.addEvent(race.getEvent(this.activity.id)!)
   }
@@ -43,7 +43,7 @@ export class EventFormService extends PlanningForm implements RaceOwner {
     const event = this.#event!
     const { tss, stressEstimateType, stressEstimateValue, actualTss, actualStressEstimateType, actualStressEstimateValue, ...columns } =
       event.dirtyValues()
-    // A score that was calculated from an effort rating isn't saved.
+    // Says which values of a race's effort have changed. A training stress score that was calculated from an effort rating isn't saved.
     const isChanged = (type: StressEstimateType | null, score: unknown, ...estimate: unknown[]) =>
       [...estimate, type === Tss ? score : undefined].some((value) => value !== undefined)
     return {
@@ -60,11 +60,11 @@ export class EventFormService extends PlanningForm implements RaceOwner {
   }
 }
 
-/** Creates the form's model of a race on the calendar. */
+/** Returns the data for the form of a race on the calendar. */
 export const eventToFormModel = (activity: PlannedActivity, members: RaceSurroundings['members']): PlanEventModel =>
   new PlanEventModel({ planStartDate: firstRaceDay, members }, raceValuesOf(activity))
 
-/** Creates the form's model of the whole stage race or triathlon to which a race belongs. */
+/** Returns the form data of the whole stage race or triathlon to which a race on the calendar belongs. */
 export function buildStageEventModel(
   { plannedActivityGroupId: id }: PlannedActivityGroup,
   { startDate, endDate, isTri, ...data }: StageEventData,

@@ -3,7 +3,7 @@ import { translate } from '../../../members/locale/catalog'
 import { DisciplineCategory, disciplineCategories, type EventKind, eventKinds } from '../../../planning/disciplines'
 import { disciplineMessages } from './messages'
 
-/** Option in a select for disciplines. Headings and lines between categories can't be selected. */
+/** Option in the list from which the member selects a race's discipline. Headings and lines between categories can't be selected. */
 export interface DisciplineOption {
   text: string
   value: number
@@ -25,7 +25,7 @@ export function disciplineOptions(excludeStageRace = false): DisciplineOption[] 
     useAsTargetDiscipline: true,
     disabled: false,
   }
-  // Headings need unique values, so they count down from the lowest discipline.
+  // Each heading in the list of disciplines needs a unique value, so they count down from the lowest discipline.
   let heading = CustomPlanDiscipline.DISPLAY_ONLY_STAGE_RACE as number
   return [
     prompt,

@@ -28,9 +28,9 @@ import type { StageEventModel } from './stage-event'
 
 export interface RaceFieldProps {
   store: EventFormStore
-  /** True if the race is already on the calendar or in the plan. */
+  /** True if the race is already on the calendar or in the training plan. */
   isPersisted?: boolean
-  /** Shows the fields that a stage or leg has from its race, but disables them. */
+  /** For a stage of a race: also shows the fields that are the same for the whole race, but disabled. */
   showAndDisableStageRaceFields?: boolean
 }
 
@@ -80,7 +80,7 @@ export const RaceDateField = observer(({ store }: RaceFieldProps) => {
 
 const entryOf = ({ disabled, text, value }: DisciplineOption) => ({ value, label: text, isDisabled: disabled })
 
-/** Select for the kind of race. A saved race, stage race or triathlon can't be turned into one of the others. */
+/** List to select the kind of race. A saved race, stage race or triathlon can't be turned into one of the others. */
 export const EventTypeField = observer(({ store, isPersisted, showAndDisableStageRaceFields: isOfStageRace }: RaceFieldProps) => {
   const { currentViewEvent: event, isStageOverview, isTriRace } = store
   const options = disciplineOptions().filter(({ discipline, useAsTargetDiscipline, value }) => {
@@ -153,7 +153,7 @@ export const DurationField = observer(({ event }: EventProps) => {
   )
 })
 
-/** Field for the distance. Only swims need it. */
+/** Field for the distance of a race. Only swims need it. */
 export const DistanceField = observer(({ event }: EventProps) => {
   const { distance } = event.fieldProps
   if (!distance || !event.isSwim) return null
@@ -273,7 +273,7 @@ const RaceListItem = observer(({ name, isValid, isShown, onClick, onDelete }: Ra
   )
 })
 
-/** Buttons for the legs of a triathlon. On the calendar, each leg is edited on its own. */
+/** Buttons that switch between the legs of a triathlon. On the calendar, each leg is edited on its own. */
 export const LegButtons = observer(({ store, event }: EventProps) => {
   const legs = [
     { id: 'swim', type: ActivityType.Swimming, label: texts.swim, leg: store.triSwim },

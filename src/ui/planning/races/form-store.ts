@@ -11,17 +11,17 @@ import { PlanEventModel } from './plan-event'
 import type { RaceSurroundings, StressEstimate } from './race-model'
 import { StageEventModel } from './stage-event'
 
-/** Receives the race from its form: the calendar, or the plan builder. */
+/** Where the form saves a race: on the calendar, or in the training plan that the member is building. */
 export interface RaceOwner {
   /** First day on which a race is allowed. */
   readonly startDate: DateTime | null
-  /** All races of priority A that the member has. */
+  /** All the member's races of priority A, from which a new one must be some weeks away. */
   readonly aEvents: readonly SpacedRace[]
   readonly useOpeners: boolean
-  /** True if only the race on screen is saved, even if it's one of several stages. */
+  /** True if the form saves only the stage that it shows, and not the whole stage race. */
   readonly isCalendarUpdate: boolean
   readonly isCalendarView: boolean
-  /** Saves the race. If it's refused, throws an error whose message is shown to the member. */
+  /** Saves the race. If that isn't possible, it throws an error whose message is shown to the member. */
   addEvent(event: PlanEventModel): unknown
   addStageRace(race: StageEventModel): unknown
   removeStageRace?(id: string): unknown
@@ -32,25 +32,27 @@ export type RaceView = 'single' | 'stage'
 export interface RaceFormStart {
   viewType?: RaceView
   event: PlanEventModel | StageEventModel
-  /** Id of the stage or leg to show. Without it, the race as a whole is shown. */
+  /** Id of the stage or triathlon leg that the form shows. Without it, the form shows the race as a whole. */
   currentViewEventId?: string
   existingPlans?: readonly ExistingPlan[]
 }
 
 const { DISPLAY_ONLY_STAGE_RACE, RollingRoadRace } = CustomPlanDiscipline
 
-/** State of the form for a race. It shows a single race, a stage race or triathlon as a whole, or one of its stages or legs. */
+/**
+ * Data and state of the form for a race. The form shows a single race, a stage race or triathlon as a whole, or one of its stages or legs.
+ */
 export class EventFormStore extends FormModel {
   /** True while the member is asked whether to discard the race. */
   isDiscardingStageRace = false
-  /** Id of the stage that is discarded once the member confirms it. */
+  /** Id of the stage that the member wants to discard. They are asked to confirm that. */
   discardStageId = ''
   stageRace: StageEventModel | null = null
   planEvent: PlanEventModel | null = null
   viewType: RaceView = 'single'
   isUpdate = true
   addAnotherStage = true
-  /** Id of the stage or leg on screen. Empty for the race as a whole. */
+  /** Id of the stage or triathlon leg that the form shows. Empty for the race as a whole. */
   currentViewEventId = ''
   isSaving = false
   saveError: string | null = null
@@ -74,7 +76,7 @@ export class EventFormStore extends FormModel {
       isSaving: observable,
       saveError: observable,
     })
-    // Edits a copy, so that the owner's race changes only when the member saves.
+    // The form edits a copy of the race, so that the calendar or the plan changes only when the member saves.
     const copy =
       event instanceof StageEventModel
         ? new StageEventModel(this.#surroundings(event.isTri), event)
@@ -145,7 +147,7 @@ export class EventFormStore extends FormModel {
 
   // Which buttons are available
 
-  /** True if the race can be saved. On the calendar, something must have changed. */
+  /** True if the race can be saved. When it's edited from the calendar, something must have changed. */
   get canSave(): boolean {
     return !this.isSaving && (!this.isCalendarUpdate || this.currentViewEvent.isDirty)
   }
@@ -181,7 +183,7 @@ export class EventFormStore extends FormModel {
     return !this.stageRace?.stages.some(({ formHasErrors }) => formHasErrors)
   }
 
-  /** Index of the stage on screen; -1 when the whole race is shown. */
+  /** Index of the stage that the form shows; -1 when it shows the whole race. */
   get currentPosition(): number {
     return this.stageRace?.stages.findIndex(({ id }) => id === this.currentViewEventId) ?? -1
   }
@@ -212,7 +214,7 @@ export class EventFormStore extends FormModel {
     runInAction(() => (this.currentViewEventId = id))
   }
 
-  /** Changes a field of the race on screen, then checks again whether it's too close to other races. */
+  /** Changes a field of the race or stage that the form shows, then checks again whether it's too close to other races. */
   setModelProp =
     <Field extends 'name' | 'date' | 'racePriority' | 'notes'>(field: Field) =>
     (value: PlanEventModel[Field]): void => {
@@ -226,13 +228,13 @@ export class EventFormStore extends FormModel {
     this.#check()
   }
 
-  /** Turns a race into a stage race or a triathlon, and back. The stages are kept only if the kind of race stays the same. */
+  /** Turns a race into a stage race or a triathlon, and back. Its stages are kept only if the kind of race stays the same. */
   updateDiscipline(discipline: CustomPlanDiscipline) {
     const isTri = isTriathlon(discipline)
     const { currentViewEvent: shown, stageRace } = this
     if (isTri || discipline === DISPLAY_ONLY_STAGE_RACE) this.#becomeStageRace(discipline, isTri)
     else if (this.isStageOverview) {
-      // The member has selected the prompt, which is no discipline, so the stages stay.
+      // The member has selected the list's first line, which only asks for a discipline. So the race doesn't change.
       if (discipline < 0) return
       const { date, duration, name, notes, racePriority, stressEstimateType, stressEstimateValue } = shown
       const isRated = stressEstimateType === StressEstimateType.Uir && duration
@@ -282,7 +284,7 @@ export class EventFormStore extends FormModel {
     if (this.isStageRaceType) this.setCurrentViewEvent(this.stageRace!.stages[this.currentPosition - 1]?.id ?? '')
   }
 
-  /** Goes on to the next stage, or saves the race after the last one. Returns whether that was possible. */
+  /** Shows the next stage of the race, or saves the race after the last one. Returns whether that was possible. */
   async nextStage(goOn: boolean): Promise<boolean> {
     if (this.isSaving || !(await this.#isValid())) return false
     const { planEvent, stageRace, vm } = this
@@ -292,7 +294,7 @@ export class EventFormStore extends FormModel {
       runInAction(() => (this.submitted = false))
       return true
     }
-    // Errors in other stages don't matter on the calendar, because members can't get to them from there.
+    // On the calendar, the form shows only one stage. Errors in other stages don't matter there, because the member can't get to them.
     if (!this.isCalendarUpdate && !this.allEventsValid) return false
     return this.#handOver(() => vm.addStageRace(stageRace!))
   }
@@ -307,7 +309,7 @@ export class EventFormStore extends FormModel {
     if (await this.#isValid()) this.setAndGotoNextEvent()
   }
 
-  /** Adds a stage on the day of the last one, and shows it. */
+  /** Adds a stage to the race, on the same day as the last one, and shows it. */
   setAndGotoNextEvent() {
     const { stageRace } = this
     if (!stageRace?.canAddMoreEvents) return
@@ -322,7 +324,10 @@ export class EventFormStore extends FormModel {
     return (this.isTriRace && triathlonLegs[this.stageRace!.stages.length]) || ActivityType.Cycling
   }
 
-  /** Checks the distance to other races. An error is shown below the field that the member can change: the date or the priority. */
+  /**
+   * Checks whether the race is too close to other races of priority A. An error is shown below the field that the member can change: the
+   * date or the priority.
+   */
   checkAndSetContextErrors() {
     const rule = 'aEventsMustBeAtLeast8WeeksApart'
     const message = this.getError('currentViewEvent')?.constraints?.[rule]

@@ -36,11 +36,11 @@ export type EventFormCloseResult = 'Cancel' | 'Save'
 interface EventFormModalProps extends RaceFormStart, Omit<RaceFieldProps, 'store'> {
   vm: RaceOwner
   deleteClick?: () => void
-  /** Called when the form closes, with the panel that was open when the member pressed the button. */
+  /** Called when the form of a race closes, with the panel that was open when the member pressed the button. */
   onClose: (result: EventFormCloseResult, panel: PanelCapture) => void
 }
 
-/** Form for a race in the side panel. */
+/** Side panel with the form for a race. */
 export const EventFormModal = observer((props: EventFormModalProps) => {
   const { vm, viewType, event, currentViewEventId, existingPlans, isPersisted, showAndDisableStageRaceFields, deleteClick, onClose } = props
   const members = useService(MemberService)
@@ -121,8 +121,8 @@ export const EventFormModal = observer((props: EventFormModalProps) => {
 })
 
 /**
- * True if the race can be saved from here. For a triathlon, the member must first enter all legs; a stage race can have any number of
- * stages.
+ * True if the part of the race that the form shows has a button to save. For a triathlon, the member must first enter all legs; a stage
+ * race can have any number of stages.
  */
 function isLastStep({ currentViewEvent, isCalendarUpdate, isStageOverview, isTriRace, viewType }: EventFormStore): boolean {
   if (viewType === 'single' || isCalendarUpdate) return true
@@ -201,7 +201,7 @@ const Discarding = observer(({ store, isPersisted, onClose }: DiscardingProps) =
   )
 })
 
-/** Shows the fields that the kind of race needs. */
+/** The form's fields. Different kinds of races have different ones. */
 const EventForm = observer((props: RaceFieldProps) => {
   const { currentViewEvent: event, viewType } = props.store
   if (!(event instanceof PlanEventModel)) {

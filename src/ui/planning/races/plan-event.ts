@@ -14,7 +14,7 @@ import { IsAfterStartWeek, IsApartFromPlans, IsDay, IsFrom, RestsApartFromPlans 
 import { raceRuleMessages as faults, raceFieldMessages as texts } from './messages'
 import { type RaceFields, RaceModel, type RaceSurroundings, type StressEstimate } from './race-model'
 
-/** Values from which a race model can be created. */
+/** Values from which the data for the form of a race can be created. */
 export type RaceValues = Partial<
   Pick<
     PlanEventModel,
@@ -31,7 +31,7 @@ const HasDuration = () =>
     isTimed(duration, type, distance) ? null : faults.durationNeeded,
   )
 
-/** Model of a single race, a stage of a stage race, or a leg of a triathlon. Days are midnight UTC. */
+/** Form data of a single race, a stage of a stage race, or a leg of a triathlon. Days are midnight UTC. */
 export class PlanEventModel extends RaceModel {
   id: string
   /** Id of the stage race or triathlon to which the race belongs. */
@@ -58,7 +58,7 @@ export class PlanEventModel extends RaceModel {
   @ValidateIf(({ isManualComplete }: PlanEventModel) => !isManualComplete)
   @HasDuration()
   duration: Duration | null
-  /** Stress score. It's only used if the effort isn't rated. */
+  /** Planned training stress score. It's only validated if the member enters it instead of rating the effort. */
   @ValidateIf(
     ({ isManualComplete, stressEstimateType }: PlanEventModel) => !isManualComplete && stressEstimateType === StressEstimateType.Tss,
   )
@@ -69,7 +69,7 @@ export class PlanEventModel extends RaceModel {
   type: ActivityType
   openType = OpenType.None
   stressEstimateType: StressEstimateType
-  /** Rating from 1 to 10, or `customStressValue` if the member enters a score. */
+  /** How hard the race is: a rating from 1 to 10, or `customStressValue` if the member enters a training stress score. */
   stressEstimateValue: number
   distance: number | null
   /** True if the race is already on the calendar. */
@@ -92,7 +92,7 @@ export class PlanEventModel extends RaceModel {
    */
   actualNotes: string | null
 
-  /** Day of the race when the form opened. */
+  /** Day of the race when its form opened. */
   readonly persistedDate: DateTime | null
 
   constructor(surroundings: RaceSurroundings, values: RaceValues = {}) {
@@ -176,7 +176,7 @@ export class PlanEventModel extends RaceModel {
     return this.isSwim && (lasts(this.duration) || (this.distance ?? 0) > 0)
   }
 
-  /** True if the leg of a triathlon has no duration, so that it's estimated. */
+  /** True if the member has entered no duration for the triathlon leg. It's then estimated. */
   get isEstimatedTriathlonLeg(): boolean {
     return this.isTri && !lasts(this.duration)
   }
@@ -280,7 +280,7 @@ export class PlanEventModel extends RaceModel {
     else this.updatePlannedTssEstimateFromDuration()
   }
 
-  /** Changes the distance. Input that isn't a valid distance is ignored. */
+  /** Changes the distance of the race. Input that isn't a valid distance is ignored. */
   updateDistance = (value: number | string | null) => {
     const distance = Number(value)
     if (!(distance >= 0)) return
@@ -315,7 +315,7 @@ export class PlanEventModel extends RaceModel {
     this.updateStressEstimateValues(estimate)
   }
 
-  /** Swims have a stress score, but no rating. */
+  /** For swims, the member enters a training stress score and can't rate the effort. */
   updateTssForSwim() {
     if (!this.isSwim) return
     const tss = this.isManualComplete ? this.#actualStress.tss : this.tss

@@ -3,23 +3,23 @@ import type { StressEstimateType } from '../../../enums/activity'
 import { FormModel } from '../../kit/form-model'
 import type { ExistingPlan } from '../plan-rules'
 
-/** What a race is validated against, such as other plans. It's read at each check. */
+/** The data with which a race is validated, such as other training plans. It's read at each check. */
 export interface RaceSurroundings {
   /** First day on which the race is allowed. */
   planStartDate: DateTime
   members: { readonly todaysDate: DateTime | null; readonly current: { readonly isMetric: boolean } | null }
-  /** Plans with which the race must not overlap. */
+  /** Training plans with which the race must not overlap. */
   existingPlans?: readonly ExistingPlan[]
   /** True if the race is a triathlon or one of its legs. */
   isTri?: boolean
 }
 
-/** Form field for a value of a race. */
+/** Describes a field in the form of a race: its label, its value and what happens on a change. */
 export interface RaceField<Value> {
   label: string
   placeholder?: string
   value: Value
-  /** Name of the model's field: that of the planned value, or of what was done. */
+  /** Name of the property that the field changes. Planned values and those of what was done have different ones. */
   fieldName: string
   onChange: (value: Value) => void
 }
@@ -31,12 +31,12 @@ export interface RaceFields {
   stressEstimateType: RaceField<StressEstimateType>
   stressEstimateValue: RaceField<number>
   tss: RaceField<number | null>
-  /** `duration` and `distance` are missing for stage races as a whole. */
+  /** A stage race as a whole has no `duration` and `distance`, as these belong to its stages. */
   duration?: RaceField<Duration | null>
   distance?: RaceField<number | null>
 }
 
-/** Base class for the models of single races and stage races. */
+/** Base class for the form data of single races and stage races. */
 export abstract class RaceModel extends FormModel {
   abstract readonly updateStressEstimateValues: (estimate: StressEstimate) => void
 
@@ -57,7 +57,7 @@ export abstract class RaceModel extends FormModel {
     return this.surroundings.existingPlans ?? []
   }
 
-  /** Returns the fields for rating and stress score. Each of them changes both values. */
+  /** Returns the form's fields for effort rating and training stress score. If the member changes one, the other changes, too. */
   protected stressFields(type: StressEstimateType, value: number, tss: number | null): Omit<RaceFields, 'notes'> {
     const { updateStressEstimateValues } = this
     const estimate = { stressEstimateType: type, stressEstimateValue: value, tss }

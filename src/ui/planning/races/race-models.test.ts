@@ -11,7 +11,7 @@ const { Swimming, Cycling, Running } = ActivityType
 const day = (text: string) => DateTime.fromISO(text, { zone: 'utc' })
 const minutes = (count: number) => Duration.fromMillis(count * 60_000)
 
-// Settings of a plan that begins on a Wednesday.
+// Data with which the races are validated. Their training plan begins on a Wednesday.
 const surroundings: RaceSurroundings = {
   planStartDate: day('2026-06-10'),
   members: { todaysDate: day('2026-06-01'), current: { isMetric: true } },

@@ -12,7 +12,7 @@ const done = {
   actualTss: 260,
 }
 
-/** Form with the longest name that a priority can have. */
+/** The form of a race with priority C, whose name is longer than those of the other priorities. */
 export const Race = () => <RaceFormOf event={newRace({ racePriority: RacePriority.C })} />
 export const RaceDone = () => (
   <RaceFormOf

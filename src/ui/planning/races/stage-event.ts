@@ -13,7 +13,7 @@ import { raceRuleMessages as faults, raceFieldMessages as texts } from './messag
 import { PlanEventModel, type RaceValues } from './plan-event'
 import { type RaceFields, RaceModel, type RaceSurroundings, type StressEstimate } from './race-model'
 
-/** Values from which the model of a stage race can be created. */
+/** Values from which the form data of a stage race can be created. */
 export type StageRaceValues = Partial<
   Pick<
     StageEventModel,
@@ -24,13 +24,13 @@ export type StageRaceValues = Partial<
 
 const isTri = ({ isTri }: StageEventModel) => isTri
 
-/** Model of a stage race with up to 21 stages, or of a triathlon with its three legs. Days are midnight UTC. */
+/** Form data of a stage race with up to 21 stages, or of a triathlon with its three legs. Days are midnight UTC. */
 export class StageEventModel extends RaceModel {
-  /** Id of the group that contains the stages. */
+  /** Id under which the calendar groups the stages of the race. */
   id: string
   events: readonly PlanEventModel[]
 
-  /** Day of a triathlon. The stages of a stage race have days of their own. */
+  /** Day of a triathlon. It's unused for stage races, whose stages have days of their own. */
   @ValidateIf(isTri)
   @IsDay(faults.startNeeded)
   @IsFrom(({ planStartDate }: StageEventModel) => planStartDate, faults.tooEarly)
@@ -44,7 +44,7 @@ export class StageEventModel extends RaceModel {
   /** Discipline of a triathlon. */
   discipline: CustomPlanDiscipline
 
-  /** Discipline in which the stages of a stage race are ridden. */
+  /** Discipline of the single stages of a stage race, for example time trial. */
   @ValidateIf((race: StageEventModel) => !isTri(race))
   @Min(0, { message: faults.disciplineNeeded })
   targetDiscipline: CustomPlanDiscipline
@@ -54,7 +54,7 @@ export class StageEventModel extends RaceModel {
   stressEstimateType: StressEstimateType
   stressEstimateValue: number
   tss: number | null = null
-  /** True if the race is already on the calendar. */
+  /** True if the stage race is already on the calendar. */
   existingEvent: boolean
 
   readonly isTri: boolean
@@ -144,7 +144,7 @@ export class StageEventModel extends RaceModel {
     return this.events.find((event) => event.id === id)
   }
 
-  /** Adds a stage. Does nothing if the race already has the maximum number of stages. */
+  /** Adds a stage to the race. Does nothing if the race already has the maximum number of stages. */
   addEvent(event: PlanEventModel) {
     if (this.canAddMoreEvents) this.#setEvents([...this.events, event])
   }
@@ -154,7 +154,7 @@ export class StageEventModel extends RaceModel {
     else console.warn('Event not found in list')
   }
 
-  /** Sorts stages by date. The legs of a triathlon keep their order. */
+  /** Sorts the stages of the race by date. The legs of a triathlon keep their order. */
   sortEventsByDate() {
     if (!this.isTri) this.#setEvents([...this.events].sort((one, other) => +(one.date ?? 0) - +(other.date ?? 0)))
   }
@@ -179,7 +179,7 @@ export class StageEventModel extends RaceModel {
     this.updateModel('stressEstimateValue', stressEstimateValue ?? 0)
   }
 
-  /** Creates another stage or leg, without adding it to the race. */
+  /** Creates another stage or triathlon leg, without adding it to the race. */
   generateNewPlanEventFromStageEvent(type = ActivityType.Cycling): PlanEventModel {
     const isSwim = type === ActivityType.Swimming
     const discipline = this.isTri ? this.discipline : this.targetDiscipline

@@ -14,7 +14,7 @@ import { PlanEventModel, type RaceValues } from './plan-event'
 import type { RaceSurroundings } from './race-model'
 import { StageEventModel, type StageRaceValues } from './stage-event'
 
-// Renders the forms of races in scenes and tests.
+// Renders the forms of races in the component gallery and in tests.
 
 export const raceSurroundings: RaceSurroundings = {
   planStartDate: DateTime.utc(2018),
@@ -63,7 +63,7 @@ export function newTriathlon() {
 
 const nothing = async () => {}
 
-/** Creates a plan builder for a member without plans. The plan begins today, and nothing is saved. */
+/** Begins a new training plan for a member without plans. The plan starts today, and nothing is saved. */
 export const newPlanBuilder = () =>
   new PlanBuilderViewModel({
     members: { ...raceSurroundings.members, memberId: 7 },
@@ -78,7 +78,7 @@ export const newPlanBuilder = () =>
     scheduling: { planDeleted: new SimpleEmitter() },
   } as unknown as PlanBuilderServices)
 
-/** Stand-in for the calendar, or for a plan builder that already has other races. */
+/** Replaces the calendar or the training plan to which the form of a race saves. It may already have other races. */
 export class SceneOwner implements RaceOwner {
   startDate = DateTime.utc(2018)
   aEvents: readonly SpacedRace[] = []

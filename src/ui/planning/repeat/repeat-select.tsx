@@ -13,7 +13,7 @@ import { repeatMessages, repeatNames } from '../messages'
 interface RecurrenceSelectProps {
   id?: string
   recurrenceType: RecurType
-  /** Rule of the series, which is described below the select. */
+  /** How the activity repeats. This is described in words below the list. */
   recurrence: CalendarRecurrence | null
   onChange: (type: RecurType) => void
   onEdit: () => void
@@ -21,7 +21,7 @@ interface RecurrenceSelectProps {
 
 const types = [RecurType.NoRepeat, RecurType.Daily, RecurType.Weekly, RecurType.Monthly, RecurType.Custom] as const
 
-/** Select for whether and how an activity repeats. */
+/** List in which the member selects whether and how a planned activity repeats. */
 export const RecurrenceSelect = observer(({ id, recurrenceType, recurrence, onChange, onEdit }: RecurrenceSelectProps) => (
   <div>
     <Select<RecurType>

@@ -16,7 +16,7 @@ import { RecurringEditConfirmation } from './scope'
 const db = { calendarRecurrences: { newObject: (row: CalendarRecurrenceRow) => new CalendarRecurrence(row) } } as never
 const series = (others: Partial<CalendarRecurrenceRow>) => new CalendarRecurrence(seriesRow('s', others))
 
-/** The select with the editor of its rule, as in the forms. */
+/** The list that selects how an activity repeats, with the editor for the details, as in the forms. */
 const Repeating = observer(({ stored, isEditing = false }: { stored: CalendarRecurrence | null; isEditing?: boolean }) => {
   const [repetition] = useState(() => {
     const created = new Repetition(stored, db, 7, () => sceneToday)

@@ -11,7 +11,9 @@ const { NoRepeat, Daily, Weekly, Custom, CustomDaily, CustomWeekly } = RecurType
 const day = (text: string) => DateTime.fromISO(text, { zone: 'utc' })
 const db = { calendarRecurrences: { newObject: (row: CalendarRecurrenceRow) => new CalendarRecurrence(row) } } as never
 const series = (others: Partial<CalendarRecurrenceRow> = {}) => new CalendarRecurrence(seriesRow('s', others))
-/** Repetition of an activity on Tuesday, 26 March 2024. If it belongs to a series, it's the fourth day. */
+/**
+ * Opens the data of how an activity on Tuesday, 26 March 2024, repeats. If `stored` is set, the activity is the fourth day of that series.
+ */
 const open = (stored: CalendarRecurrence | null, date = '2024-03-26') => new Repetition(stored, db, 7, () => day(date), stored ? 3 : 0)
 
 test("a rule that the member didn't confirm is discarded", () => {
@@ -56,7 +58,7 @@ test("a rule is edited as it continues from the form's day", () => {
   repetition.edit()
   expect(repetition.rule?.occurrences).toBe(7)
   repetition.confirm(repetition.rule!.clone({ occurrences: 5 }))
-  // Five days are left and three are over, so the series has eight.
+  // The member has set the repeating activity to five days from this one on. Three days are over, so the series has eight.
   expect(repetition.ruleToSave?.occurrences).toBe(8)
 
   let date = day('2024-03-26')
@@ -107,7 +109,7 @@ test('a series can end on a day, after a number of times, or never', () => {
   expect(rule.hasErrors).toBe(false)
   expect(rule.generateRecurrence()).toMatchObject({ endDate: day('2024-03-05'), occurrences: null })
   rule.changeEnd('afterOccurrences')
-  // The member has emptied the field. 0 would mean that the series never ends.
+  // The member has emptied the field for the number of days. 0 would mean that the activity repeats forever.
   rule.updateModel('occurrences', 0).updateModel('recurEvery', 0)
   expect(rule.generateRecurrence()).toMatchObject({ endDate: null, occurrences: 1, recurEvery: 1 })
   rule.changeEnd('never')

@@ -5,20 +5,20 @@ import type { CalendarRecurrence } from '../../../planning/calendar-recurrence'
 import type { AppDbContext } from '../../../planning/context'
 import { weekDaysAfterDayMoved, weekDaysAfterStartMoved } from '../../../planning/occurrences'
 
-/** How an activity repeats, as edited in a form. */
+/** How a planned activity repeats, as the member edits it in a form. */
 export class Repetition {
   /**
-   * Rule of the series. Null while the activity doesn't repeat. A changed rule begins on the form's day, not on the first day of the
-   * series.
+   * How often the activity repeats and until when. Null if it doesn't. After a change, it begins on the day in the form, not on the first
+   * day of the series.
    */
   rule: CalendarRecurrence | null
-  /** True while the member edits the rule. */
+  /** True while the editor for the details, such as weekdays, is open. */
   isEditing = false
   #confirmed: CalendarRecurrence | null
-  /** Day and end of the series when the form opened. A sync may have changed the stored series since then. */
+  /** Day and end of the repeating activity when its form opened. A sync may have changed them on the calendar since then. */
   readonly #opened: { day: DateTime | null; endDate?: DateTime | null; occurrences?: number | null }
 
-  /** `stored` is the series on the calendar. `day` returns the form's day as midnight UTC. */
+  /** `stored` says how the activity repeats on the calendar. `day` returns the day in the form, as midnight UTC. */
   constructor(
     readonly stored: CalendarRecurrence | null,
     private readonly db: Pick<AppDbContext, 'calendarRecurrences'>,
@@ -42,7 +42,10 @@ export class Repetition {
     })
   }
 
-  /** Type of the rule. All custom rules have the type `Custom`. */
+  /**
+   * How the activity repeats, as selected in the list: not at all, daily and so on, or `Custom` for all that the member has set up in
+   * detail.
+   */
   get type(): RecurType {
     if (!this.rule) return RecurType.NoRepeat
     return this.rule.isCustom ? RecurType.Custom : this.rule.recurType
@@ -82,7 +85,7 @@ export class Repetition {
     this.isEditing = true
   }
 
-  /** Opens the editor with the rule as it continues from the form's day. */
+  /** Opens the editor for how the activity repeats from the day in the form on. */
   edit() {
     const startDate = this.day()
     if (!this.rule || !startDate) return
@@ -90,13 +93,16 @@ export class Repetition {
     const weekDays = this.isChanged
       ? weekDaysAfterStartMoved(this.rule.weekDays, this.rule.startDate, startDate)
       : weekDaysAfterDayMoved(this.rule.weekDays, this.#opened.day!, startDate)
-    // Keeps at least one day, that of the form: 0 would mean that the series never ends.
+    // At least one day is left, the one in the form. 0 would mean that the activity repeats forever.
     const left = this.isChanged ? occurrences : occurrences && Math.max(1, occurrences - this.index)
     this.rule = this.rule.clone({ startDate, weekDays, occurrences: left })
     this.isEditing = true
   }
 
-  /** Moves a changed rule to the form's new day. A stored rule stays until the member has said how many days to change. */
+  /**
+   * Called when the member changes the day in the form. If they have also changed how the activity repeats, this now begins on the new day.
+   * Otherwise, it stays until they have said how many days to change.
+   */
   moveTo(startDate: DateTime) {
     if (!this.rule || !this.isChanged) return
     const weekDays = weekDaysAfterStartMoved(this.rule.weekDays, this.rule.startDate, startDate)
@@ -115,8 +121,8 @@ export class Repetition {
   }
 
   /**
-   * Returns the rule as `CalendarSchedulingService` expects it: the service subtracts the days that are over, and updates the end if it
-   * wasn't changed.
+   * Returns how the activity repeats, as `CalendarSchedulingService` expects it: the service subtracts the days that are over, and updates
+   * the end if it wasn't changed.
    */
   get ruleToSave(): CalendarRecurrence | null {
     const { rule, stored, index } = this

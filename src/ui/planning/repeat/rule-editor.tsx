@@ -32,7 +32,7 @@ const units: readonly RepeatUnit[] = [RecurType.Daily, RecurType.Weekly, RecurTy
 const ends: readonly RepeatEnd[] = ['never', 'onDate', 'afterOccurrences']
 const weekDays = [0, 1, 2, 3, 4, 5, 6]
 
-/** Editor for the rule of a series, over the side panel: how often it repeats, on which days and until when. */
+/** Editor for a repeating activity, over the side panel: how often it repeats, on which days and until when. */
 export const CustomRecurrenceEditor = observer(({ recurrence, onBack, onSave }: CustomRecurrenceEditorProps) => {
   const { todaysDate } = useService(MemberService)
   const [model] = useState(() => new CustomRecurrenceModel(recurrence, todaysDate!))

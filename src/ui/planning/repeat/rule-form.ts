@@ -11,7 +11,7 @@ import type { repeatEnds, repeatUnits } from '../messages'
 export type RepeatUnit = keyof typeof repeatUnits
 export type RepeatEnd = keyof typeof repeatEnds
 
-/** Form for the rule of a series. */
+/** Data of the form in which the member edits how an activity repeats: how often, on which days and until when. */
 export class CustomRecurrenceModel extends FormModel {
   readonly isCustom: boolean
   recurEvery: number
@@ -32,7 +32,8 @@ export class CustomRecurrenceModel extends FormModel {
     const { isCustom, recurEvery, recurType, weekDays, endDate, occurrences } = recurrence
     this.isCustom = isCustom
     this.recurEvery = recurEvery
-    // A custom rule without a unit is new. Days are selected by default.
+    // `Custom` without a unit, such as weeks, means that the member is only starting to set this up. The activity then repeats daily by
+    // default.
     this.recurType = (recurType & ~RecurType.Custom || RecurType.Daily) as RepeatUnit
     this.weekDays = weekDays
     this.endDate = endDate
@@ -72,8 +73,8 @@ export class CustomRecurrenceModel extends FormModel {
   }
 
   /**
-   * Returns the edited rule without saving it. Numbers below 1 are corrected, because Enter may confirm a number that is still being
-   * typed.
+   * Returns how the activity repeats, as edited, without saving it. Numbers below 1 are corrected, because Enter may confirm a number that
+   * is still being typed.
    */
   generateRecurrence(): CalendarRecurrence {
     const { endCriteria, recurType, isCustom } = this

@@ -10,7 +10,7 @@ import { Heading } from '../../kit/text'
 import { repeatMessages } from '../messages'
 import { Answers } from './answers'
 
-/** How many days of a series a change applies to: one day, or this day and all later ones. */
+/** Which days of a repeating activity a change applies to: only one day, or this day and all later ones. */
 export type EditScope = RecurrenceEditScope.ThisOnly | RecurrenceEditScope.ThisAndFuture
 
 interface RecurringEditConfirmationProps {
@@ -29,7 +29,7 @@ const scopes: readonly [EditScope, string][] = [
   [RecurrenceEditScope.ThisAndFuture, repeatMessages.thisAndFuture],
 ]
 
-/** Asks whether a change applies to one day of a series, or to this day and all later ones. */
+/** Asks the member whether a change applies to one day of a repeating activity, or to this day and all later ones. */
 export const RecurringEditConfirmation = observer(function RecurringEditConfirmation({
   onSave = () => {},
   onBack = () => {},

@@ -45,7 +45,7 @@ async function open({ roles = [] as MemberRole[] } = {}) {
     workouts: { fetchById: (id: number) => db.workouts.get(id), originalWorkoutGetter: () => null },
   }
   const form = (scheduled: Scheduled) => new ScheduleWorkoutFormViewModel(scheduled, services as unknown as ScheduleServices)
-  /** Returns the last request to save: the activity, and how many days of its series to change. */
+  /** Returns what the form last asked the calendar to save: the activity, and how many days of it to change if it repeats. */
   const sent = () => scheduling.addOrUpdatePlannedActivity.mock.lastCall as unknown as [PlannedActivity, { scope: RecurrenceEditScope }]
   return { ...services, form, sent }
 }
@@ -129,7 +129,7 @@ test('the member is asked how many days of a series to change, unless only its r
   other.repetition.edit()
   other.repetition.confirm(other.repetition.rule!.clone({ occurrences: 2 }))
   await other.submit()
-  // Two days are left and three are over, so the series has five.
+  // Two days of the repeating activity are left and three are over, so it has five in all.
   expect(sent()).toMatchObject([{ calendarRecurrence: { occurrences: 5, startDate: march(26) } }, { scope: ThisAndFuture }])
 
   const last = form({ activity: fourth })

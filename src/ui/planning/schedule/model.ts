@@ -21,12 +21,12 @@ import { PlanningForm, type PlanningFormServices } from '../planning-form'
 import { hasRideTypes, openTypeOf, type RideTypeChanges, rideTypeColumns, rideTypeOf, rideTypesFor } from './ride-type'
 import type { RideTypeSelection } from './selection'
 
-/** What the form schedules: a planned activity again, or a workout for the first time. */
+/** What the form puts on the calendar: a workout, or an activity that is planned already and gets another day. */
 export interface Scheduled {
   activity?: PlannedActivity | null
-  /** The workout in the version (inside or outside) that the member has chosen. */
+  /** The workout, in the version (inside or outside) that the member has chosen. */
   workout?: Workout | null
-  /** True if other riders will be invited. */
+  /** True if the member will invite other riders to the workout. */
   isForGroup?: boolean
   recommendationReason?: RecommendationReason | null
 }
@@ -41,7 +41,7 @@ export interface ScheduleServices extends PlanningFormServices {
   sender: RequestSender
 }
 
-/** Form that puts a workout or a ride on a day of the calendar. */
+/** Data of the form that puts a workout or a ride on a day of the calendar. */
 export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices> {
   readonly isNew: boolean
   readonly isGroupWorkout: boolean
@@ -54,16 +54,18 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
   showRepeating: boolean
 
   rideType: RideType
-  /** The activity as it would be with the selected ride type. */
+  /**
+   * The planned activity as it would be if the member saved the ride type that they have selected: inside, outside or without a workout.
+   */
   #preview: PlannedActivity | null = null
   isPreviewing = false
   #isClosed = false
 
-  // Fields for rides without a workout. If the member empties one, its saved value stays.
+  // Fields for rides without a workout. If the member empties a field, its saved value stays.
   name: string
   duration: Duration | null
 
-  // Fields for workouts that the web service chooses, and that stay hidden from the member until their day.
+  // Fields for workouts that the web service chooses, and that the member sees only on their day.
   zoneOptions: readonly WorkoutZone[] = []
   aiWorkoutZone: number | null
   aiWorkoutProfileId: number | null
@@ -109,7 +111,7 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
     for (const field of fields) this.initializeValue(field, this[field] as never)
   }
 
-  /** Removes the preview. One that is still loading is ignored. */
+  /** Called when the form closes. Removes the preview of the changed activity, also if it's still loading. */
   dispose = () => {
     this.#isClosed = true
     this.services.selection.clear(this.activity)
@@ -135,7 +137,10 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
 
   // Ride type
 
-  /** Ride types to choose from, including the current one. A completed ride can't have another. */
+  /**
+   * Ride types that the member can choose: inside, outside or without a workout. The current one is included. For a completed ride, it's
+   * the only one.
+   */
   get rideTypes(): readonly RideType[] {
     if (this.isNew || this.isGroupWorkout || !hasRideTypes(this.activity)) return []
     const possible = [rideTypeOf(this.activity), ...rideTypesFor(this.activity)]
@@ -147,7 +152,9 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
     return openTypeOf(this.rideType) !== 0
   }
 
-  /** Selects a ride type. If the workout has no such version, the previous type is selected again. */
+  /**
+   * Selects whether the ride is inside, outside or without a workout. If the workout has no such version, the previous choice is restored.
+   */
   async chooseRideType(type: RideType): Promise<void> {
     const { activity, services } = this
     const before = this.#preview ?? activity
@@ -158,7 +165,7 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
       services.log.logWithIndexing('The ride type has no preview:', error)
       return null
     })
-    // The member has selected another type while this one was loading.
+    // The member has selected another ride type while the preview for this one was loading, so it's ignored.
     if (this.rideType !== type || this.#isClosed) return
     runInAction(() => (this.isPreviewing = false))
     if (!preview) {
@@ -194,7 +201,7 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
     return this.zoneOptions.find(({ Id }) => Id === this.aiWorkoutZone)?.WorkoutProfileOptions ?? []
   }
 
-  /** Available durations in minutes. Only quarter hours are offered. */
+  /** Durations in minutes that the member can choose for this kind of workout. Only quarter hours are offered. */
   get durations(): readonly number[] {
     const { Durations = [] } = this.profiles.find(({ Id }) => Id === this.aiWorkoutProfileId) ?? {}
     return Durations.filter((minutes) => minutes % 15 === 0)
@@ -213,7 +220,7 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
 
   // Saving
 
-  /** The new group workout, once it's saved. Other riders can then be invited to it. */
+  /** The new group workout, once it's saved. The member can then invite other riders to it. */
   groupWorkout: PlannedActivity | null = null
 
   override async submit(): Promise<boolean> {
@@ -252,7 +259,7 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
     const { scheduling, members, workouts } = this.services
     const start = atTimeOfDay(dateOnlyToZone(date!, members.timezoneId), Duration.fromMillis(selectedTime!))
     if (activity.groupWorkoutRoomId !== null) return scheduling.updateGroupWorkout(activity.groupWorkoutRoomId, start)
-    // Group workouts are ridden inside, so the inside version is scheduled.
+    // Group workouts are always ridden inside, so the inside version of the workout is put on the calendar.
     const workout = await workouts.fetchById((activity.originalWorkoutId ?? activity.workoutId)!)
     if (!workout) return { status: RequestStatus.Error }
     const result = await scheduling.scheduleGroupWorkout(start, workout)

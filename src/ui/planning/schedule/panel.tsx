@@ -42,11 +42,11 @@ import { RideTypeSelection } from './selection'
 interface ScheduleWorkoutPanelProps extends Scheduled, Pick<SidePanelHeadingProps, 'collapse'> {
   /** Returns to the panel in which the member has chosen the workout. */
   backAction?: () => void
-  /** Called when the workout is on the calendar. */
+  /** Called when the workout was saved to the calendar. */
   onSaved?: () => void
 }
 
-/** Form that puts a workout on the calendar, or moves a planned one to another day. */
+/** Side panel with the form that puts a workout on the calendar, or moves a planned one to another day. */
 export const ScheduleWorkoutPanel = observer((props: ScheduleWorkoutPanelProps) => {
   usePageView('schedule_workout')
   const { activity, workout, isForGroup } = props
@@ -191,7 +191,7 @@ const HiddenWorkoutFields = observer(({ model }: PartProps) => {
   const named = (options: readonly { Id: number; Name: string }[]) => options.map(({ Id, Name }) => ({ value: Id, label: Name }))
   return (
     <>
-      {/* A plan decides itself which zone is trained. */}
+      {/* The member can choose the training zone only if the workout doesn't belong to a training plan. */}
       {activity.customPlanId === null && (
         <>
           <Select<number>
@@ -219,8 +219,8 @@ const HiddenWorkoutFields = observer(({ model }: PartProps) => {
 })
 
 /**
- * Returns a function that says that the workout was saved. In the library and in plans, where the calendar isn't visible, the notice has
- * a link to it.
+ * Returns a function that tells the member that the workout was saved. In the library and in plans, where the calendar isn't visible, this
+ * notice has a link to it.
  */
 function useSavedNotice(model: ScheduleWorkoutFormViewModel) {
   const panels = useService(NavigationStore)
@@ -243,7 +243,10 @@ function useSavedNotice(model: ScheduleWorkoutFormViewModel) {
   }
 }
 
-/** Returns a function that asks for proposals by the coaching if the workout was planned for another day. */
+/**
+ * Returns a function to call after saving. If the workout was planned for another day, it asks the web service whether the training plan
+ * should change.
+ */
 function usePlanCheck(model: ScheduleWorkoutFormViewModel) {
   const adaptations = useService(PlanAdaptationsStore)
   return () => {
@@ -253,7 +256,7 @@ function usePlanCheck(model: ScheduleWorkoutFormViewModel) {
   }
 }
 
-/** Returns a function that closes the form. For a new group workout, it opens the details and the invitation. */
+/** Returns a function that closes the form after saving. For a new group workout, it then opens the details and the invitation. */
 function useFinish(model: ScheduleWorkoutFormViewModel) {
   const panels = useService(NavigationStore)
   return async (panel: PanelCapture) => {

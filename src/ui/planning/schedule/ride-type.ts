@@ -18,7 +18,7 @@ const openTypes: Partial<Record<RideType, OpenType>> = {
   [RideType.ZwiftRace]: OpenType.ZwiftRace,
 }
 
-/** Returns the `OpenType` of a ride type. It's `None` for workouts. */
+/** Returns the `OpenType` for a ride type. It's `None` for rides with a workout. */
 export const openTypeOf = (type: RideType): OpenType => openTypes[type] ?? OpenType.None
 
 export function rideTypeOf({ openType, workout }: Pick<PlannedActivity, 'openType' | 'workout'>): RideType {
@@ -26,10 +26,10 @@ export function rideTypeOf({ openType, workout }: Pick<PlannedActivity, 'openTyp
   return open ? Number(open[0]) : workout?.isOutside ? RideType.GFOutdoor : RideType.GFIndoor
 }
 
-/** True if the member can choose the type of ride. Tests are always ridden inside. */
+/** True if the member can choose whether to ride inside, outside or without a workout. Tests are always ridden inside. */
 export const hasRideTypes = ({ type, workout }: PlannedActivity): boolean => type === ActivityType.Cycling && !workout?.isTest
 
-/** Returns the types into which a planned ride can be changed. A completed ride can't be changed. */
+/** Returns the ride types that a planned ride can have: inside, outside or without a workout. A completed ride can't be changed. */
 export function rideTypesFor(activity: PlannedActivity): RideType[] {
   const { workout, workoutId, isComplete, isOpenRide } = activity
   if (!hasRideTypes(activity) || isComplete) return []
@@ -46,7 +46,7 @@ export function rideTypesFor(activity: PlannedActivity): RideType[] {
 }
 
 /**
- * Changes the type of planned rides: a workout inside, a workout outside, or a ride without a workout. Forms, details and cards all use
+ * Changes planned rides between a workout inside, a workout outside, and a ride without a workout. Forms, details panels and cards all use
  * it.
  */
 export class RideTypeChanges {
@@ -57,15 +57,15 @@ export class RideTypeChanges {
   ) {}
 
   /**
-   * Returns the activity as it would be with another type, without saving it. Null if its workout has no such version, or if the web
-   * service can't answer.
+   * Returns the planned activity as it would be with another ride type (inside, outside or without a workout), without saving it. Null if
+   * its workout has no such version, or if the web service can't answer.
    */
   async preview(activity: PlannedActivity, to: RideType): Promise<PlannedActivity | null> {
     const { id, workoutId, isRecurring, isOpenRide, name } = activity
     if (to === rideTypeOf(activity)) return activity
     const openType = openTypeOf(to)
     if (openType !== OpenType.None && isOpenRide) return activity.clone({ openType })
-    // The web service can convert single activities, but it doesn't know the days of a series.
+    // The web service can convert single activities to another ride type, but it doesn't know the days of repeating ones.
     if (!isRecurring && (openType !== OpenType.None || isOpenRide)) {
       return (await this.scheduling.toggleOpenType(id, to, true)).data ?? null
     }
@@ -77,19 +77,22 @@ export class RideTypeChanges {
     return null
   }
 
-  /** Saves the ride with another type. `scope` says how many days of a repeating one change. Null if there's no such version. */
+  /**
+   * Saves the ride with another type: inside, outside or without a workout. `scope` says how many days of a repeating one change. Null if
+   * there's no such version.
+   */
   async change(activity: PlannedActivity, to: RideType, scope?: RecurrenceEditScope): Promise<SchedulingResult | null> {
     if (activity.isOpenRide && !activity.isRecurring) return this.scheduling.toggleOpenType(activity.id, to)
     const changed = await this.preview(activity, to)
     if (!changed) return null
     const options = { scope, optimisticUpdate: true }
     const result = await this.scheduling.addOrUpdatePlannedActivity(changed, options)
-    // For single activities, the scheduling service shows this banner itself.
+    // Tells the member that a repeating activity was changed. For single activities, `CalendarSchedulingService` does this itself.
     if (activity.isRecurring && result.status !== RequestStatus.Error) this.scheduling.displaySuccessBanner(saved.updated)
     return result
   }
 
-  /** Replaces the planned workout with an alternate that the member has chosen. */
+  /** Replaces the planned workout with an alternate workout that the member has chosen. */
   replaceWorkout(activity: PlannedActivity, workout: Workout, scope?: RecurrenceEditScope): Promise<SchedulingResult> {
     const original = workout.isOutside ? this.workouts.originalWorkoutGetter(workout.id) : null
     const version = asPlanned(workout, original?.id ?? null)
@@ -105,13 +108,13 @@ export class RideTypeChanges {
       return outside && asPlanned(outside, workout.id)
     }
     const source = originalWorkoutId === null ? null : await this.workouts.fetchById(originalWorkoutId)
-    // If the ride was planned as an outside workout, its original is that outside workout, so the inside version is looked up.
+    // If the ride was planned as an outside workout from the start, the activity doesn't know the inside version. So that is looked up.
     const original = (source?.isInside && source) || this.workouts.originalWorkoutGetter(workout.id)
     return original && asPlanned(original, null)
   }
 }
 
-/** Columns of a planned activity that depend on its ride type. */
+/** Returns the values of a planned activity that depend on whether it's inside, outside or without a workout. */
 export const rideTypeColumns = ({ edited }: PlannedActivity) => {
   const { openType, workoutId, originalWorkoutId, name, duration, stressEstimateType, stressEstimateValue, isManualComplete, status } =
     edited

@@ -19,7 +19,7 @@ export const OpenRide = () => <ScheduleForm activity={planned({ openType: OpenTy
 
 export const Hidden = () => {
   const activity = planned({ status: PlannedActivityStatus.Hidden })
-  // Sets related rows, which otherwise come from the database.
+  // Sets the activity's workout and status, which otherwise come from the database.
   const workout = new Workout(workoutRow(1, { profileId: 4, progressionId: 33 }))
   Object.defineProperties(activity, { workout: { value: workout }, calendarStatus: { value: PlannedActivityStatus.Hidden } })
   return <ScheduleForm activity={activity} roles={[MemberRole.RpeModelRecommendation]} />

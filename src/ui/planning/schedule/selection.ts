@@ -1,7 +1,10 @@
 import { actionBound, makeObservable, observableRef } from 'mobx'
 import type { PlannedActivity } from '../../../planning/planned-activity'
 
-/** Passes the preview of the schedule form on to the details beside it. They show the planned activity as it would be after saving. */
+/**
+ * While the member edits a planned activity in the form, the details panel beside it shows the activity as it would be after saving. This
+ * class passes that preview on.
+ */
 export class RideTypeSelection {
   previewedPlannedActivity: PlannedActivity | null = null
 
@@ -9,7 +12,10 @@ export class RideTypeSelection {
     makeObservable(this, { previewedPlannedActivity: observableRef, preview: actionBound, clear: actionBound })
   }
 
-  /** Returns the preview of the activity. Null if there's none, or only that of another activity. */
+  /**
+   * Returns the preview of a planned activity that is edited in the form beside its details. Null if there's none, or only that of another
+   * activity.
+   */
   previewOf({ id }: Pick<PlannedActivity, 'id'>): PlannedActivity | null {
     return this.previewedPlannedActivity?.id === id ? this.previewedPlannedActivity : null
   }
@@ -18,7 +24,9 @@ export class RideTypeSelection {
     this.previewedPlannedActivity = activity
   }
 
-  /** Removes the preview when the activity's form has closed. The preview of another form, which may be open by now, stays. */
+  /**
+   * Removes the preview when the form of this activity has closed. The preview of another activity, whose form may be open by now, stays.
+   */
   clear({ id }: Pick<PlannedActivity, 'id'>) {
     if (this.previewedPlannedActivity?.id === id) this.previewedPlannedActivity = null
   }

@@ -9,7 +9,7 @@ import { sceneToday, standIn, WithPlanning } from '../scene-services'
 import type { Scheduled } from './model'
 import { ScheduleWorkoutPanel } from './panel'
 
-// Renders the schedule form in scenes and tests.
+// Renders the form that puts a workout on the calendar, for the component gallery and tests.
 
 interface ScheduleFormProps extends Scheduled {
   roles?: MemberRole[]

@@ -10,7 +10,7 @@ import { UnitSystem } from '../figures'
 import { type CardItem, type CardMember, plainItem, wholeFigure } from './card-item'
 import { timeIn } from './planned-activity'
 
-/** Card data of an activity in another sport than cycling, for example a run or a swim. */
+/** Returns what a card shows for a finished activity in another sport than cycling, for example a run or a swim. */
 export function activityCard(item: Activity, { isMetric }: CardMember): CardItem {
   const { id, type, activeDuration, matchedPlannedActivity, poolLengthUnit } = item
   const speed = item.runningActivity?.averageSpeed
@@ -37,7 +37,7 @@ export function activityCard(item: Activity, { isMetric }: CardMember): CardItem
   }
 }
 
-/** Distance in the member's unit. For swims, in the unit of the pool. */
+/** Returns the distance of an activity in the member's unit; for a swim, in the unit of the pool. */
 function distanceOf({ type, distance, poolLengthUnit }: Activity, isMetric: boolean): string | null {
   if (!distance || type === ActivityType.Golf || type === ActivityType.StrengthTraining) return null
   if (type === ActivityType.Swimming) {

@@ -10,22 +10,25 @@ import type { Member } from '../../../../members/member'
 import type { PlannedActivity } from '../../../../planning/planned-activity'
 import type { CardFigures } from '../figures'
 
-/** Member data with which cards convert units and power. */
+/** Data about the signed-in member with which cards convert units and power. */
 export type CardMember = Pick<Member, 'ftp' | 'isMetric'>
 
-/** Data of a card, with the same fields for each kind of item. It's a snapshot: create a new one after a change. */
+/**
+ * What a card shows, with the same fields for workouts, planned activities, rides and other activities. It isn't updated: create a new one
+ * after a change.
+ */
 export interface CardItem {
   id: string
   name: string
-  /** Type of the item: an `ActivityType`, or `workoutItemType`. */
+  /** An `ActivityType`, or `workoutItemType` for a workout. */
   type: number
   workout: Workout | null
   workoutRecord: WorkoutRecord | null
-  /** The planned activity that the card shows, or that its ride completed. */
+  /** The planned activity that the card shows, or the one that the card's ride has completed. */
   plannedActivity: PlannedActivity | null
   activity: Activity | null
   openType: OpenType
-  /** Priority of a race. Only planned activities have one. */
+  /** Priority of a race. It's only set for planned races. */
   race?: RacePriority
   timeOfDay: Duration | null
   isComplete: boolean
@@ -33,11 +36,13 @@ export interface CardItem {
   isOutside: boolean
   recommendationReason: RecommendationReason | null
   figures: Omit<CardFigures, 'isMetric'>
-  /** Set for a workout that stays hidden until its day: only its type and zone may be shown. */
+  /**
+   * Set for a planned workout that the member may see only on its day. Until then, the card shows no more than its type and training zone.
+   */
   hidden?: { type: number | null; zone: ProgressionId }
 }
 
-/** Default fields of card data, as for a workout in a list. */
+/** Default values for a card's fields. They fit a workout in a list. */
 export const plainItem = {
   workoutRecord: null,
   plannedActivity: null,
@@ -50,13 +55,16 @@ export const plainItem = {
   recommendationReason: null,
 } satisfies Partial<CardItem>
 
-/** Distance and speed that a bike computer measured outside. Inside rides have none, as a trainer only knows the speed of its wheel. */
+/**
+ * Distance and speed of an outside ride, as measured by a bike computer. Inside rides have none, as a trainer only knows the speed of its
+ * wheel.
+ */
 export function outsideFigures(ride: WorkoutRecord | null, isMetric: boolean) {
   const shown = (kilometres: number | null) => (kilometres ? distanceIn('km-mi', 1000 * kilometres, isMetric).toFixed(1) : null)
   return ride?.isOutside ? { distance: shown(ride.distance), speed: shown(ride.outsideSpeedAvg) } : {}
 }
 
-/** Rounds a figure. Returns null for 0, which means that nothing was measured. */
+/** Rounds a figure for a card. Returns null for 0, which means that nothing was measured. */
 export const wholeFigure = (value: number | null | undefined): number | null => Math.round(value ?? 0) || null
 
 export const factorText = (value: number | null | undefined): string | null => (value ? value.toFixed(2) : null)

@@ -9,7 +9,7 @@ import { plannedCard } from './planned-activity'
 import { rideCard } from './ride'
 import { workoutCard } from './workout'
 
-/** Any item that can be shown as a card. */
+/** Any item that can be shown as a card, such as a workout, a ride or a planned activity. */
 export type CardSource = CalendarItem | Workout
 
 export function cardItemOf(item: CardSource, member: CardMember): CardItem {

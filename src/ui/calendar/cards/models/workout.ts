@@ -4,7 +4,7 @@ import type { Workout } from '../../../../domain/workouts/workout'
 import { workoutItemType } from '../figures'
 import { type CardItem, type CardMember, factorText, plainItem, wholeFigure } from './card-item'
 
-/** Card data of a catalogue workout, as shown in a list. */
+/** What a card shows for a workout from the catalogue, as in a list. */
 export const workoutCard = (workout: Workout, { ftp }: CardMember): CardItem => ({
   ...plainItem,
   id: `${workout.id}`,

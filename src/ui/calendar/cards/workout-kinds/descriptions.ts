@@ -1,12 +1,13 @@
 import * as kinds from './messages'
 
 /**
- * Texts about a kind of workout. `title` and `goalTitle` are headings of one text each; each of the three benefits has a name and a text.
+ * Texts that explain a kind of workout, such as sustained endurance. `title` and `goalTitle` are headings for one text each; each of the
+ * three benefits has a name and a text.
  */
 export type WorkoutKindDescription = typeof kinds.sustainedEndurance & { closing?: string }
 
 const descriptions: Readonly<Record<string, WorkoutKindDescription>> = { ...kinds }
 
-/** Coaching texts about a kind of workout. Undefined if this release doesn't know the kind. */
+/** Returns the texts that explain a kind of workout. Undefined if this release doesn't know the kind. */
 export const workoutTypeDescription = (kind: string | undefined): WorkoutKindDescription | undefined =>
   kind !== undefined && Object.hasOwn(descriptions, kind) ? descriptions[kind] : undefined

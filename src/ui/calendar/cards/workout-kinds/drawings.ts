@@ -1,4 +1,7 @@
-/** Segment of a drawing: width in any unit, height in percent of the picture. If `end` is set, the segment slopes to that height. */
+/**
+ * Segment of a simplified power chart: width in any unit, height in percent of the picture. If `end` is set, the segment slopes to that
+ * height.
+ */
 type Piece = readonly [width: number, height: number, end?: number]
 
 const times = (count: number, ...pieces: Piece[]): Piece[] => Array.from({ length: count }, () => pieces).flat()
@@ -24,7 +27,7 @@ const supra = [...warmUp(22, 35, 50), ...times(3, [8, 22], [17, 61]), [8, 22]] s
 const onOffs = [...warmUp(23, 34, 50), ...times(2, [9, 23], ...spikes(10, 72, 23)), [6, 23]] satisfies Piece[]
 const attacks = [...warmUp(24, 34, 50), ...times(3, [7, 24], ...spikes(4, 83, 24), [8, 52]), [7, 24]] satisfies Piece[]
 
-/** Drawings of all kinds of workouts. A height of 50 is the rider's threshold power. */
+/** Simplified power charts, one for each kind of workout. A height of 50 is the rider's threshold power. */
 export const drawings: Readonly<Record<string, readonly Piece[]>> = {
   activeRecovery: [
     [8, 17, 28],
@@ -74,7 +77,7 @@ export const drawings: Readonly<Record<string, readonly Piece[]>> = {
 
 const frame = { width: 184, height: 113 }
 
-/** Draws a picture that shows only the kind of a workout. For an unknown kind, it has only the line at threshold power. */
+/** Draws a simplified power chart that stands for all workouts of a kind. For an unknown kind, it has only the line at threshold power. */
 export function workoutKindSvg(kind: string | undefined, isOutside = false): string {
   const pieces = (kind !== undefined && Object.hasOwn(drawings, kind) && drawings[kind]) || []
   const perUnit = frame.width / pieces.reduce((sum, [width]) => sum + width, 0)

@@ -47,7 +47,7 @@ const kinds: Partial<Record<ProgressionId, KindsOfZone>> = {
   [ProgressionId.Sprint]: anaerobic,
 }
 
-/** Returns the kind of a workout by its zone and its type within the zone. Undefined for a workout without a zone. */
+/** Returns the name of a workout's kind, from its training zone and its type within that zone. Undefined for a workout without a zone. */
 export function workoutTypeZoneKey(type: Type | number | null, zone: ProgressionId | null): string | undefined {
   const ofZone = zone === null ? undefined : kinds[zone]
   return ofZone && (ofZone[type as Type] ?? ofZone.others)

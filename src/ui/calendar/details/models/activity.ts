@@ -13,13 +13,13 @@ import { messages } from '../messages'
 import { type DetailsServices, RideDetailViewModel } from './ride-detail'
 
 /**
- * Details of an activity such as a run or a swim. Runs have a local file with data for each second, as rides do; files of other sports
- * are read by the web service.
+ * Data for the details panel of an activity such as a run or a swim. Runs have a local file with data for each second, as rides do; the web
+ * service reads the files of other sports.
  */
 export class CompletedActivityViewModel extends RideDetailViewModel<Activity> {
   /** Data that the web service read from the activity's file. Undefined while loading, null if loading failed. */
   fileModel: ActivityFileModel | null | undefined = undefined
-  /** True while the member is asked to confirm the deletion. */
+  /** True while the member is asked whether to delete the activity. */
   isDeleting = false
 
   constructor(item: Activity, services: DetailsServices) {
@@ -106,7 +106,7 @@ export class CompletedActivityViewModel extends RideDetailViewModel<Activity> {
     return this.workoutData?.some(({ latitude, longitude }) => latitude !== null && longitude !== null) ?? this.#isSaidToHaveGps
   }
 
-  /** Says whether there will be a route, so that the map has its place before the data is loaded. */
+  /** True if the activity is said to have a recorded route. The panel then keeps room for the map before the route is loaded. */
   get #isSaidToHaveGps() {
     const said = this.item.values?.find(({ key }) => key === ActivityKey.ExternalActivityHasGpsData)?.value
     return !!this.item.runningActivity?.startLocation || said?.toLowerCase() === 'true'
@@ -121,7 +121,7 @@ export class CompletedActivityViewModel extends RideDetailViewModel<Activity> {
     return this.fileModel ? lapFigures(this.fileModel) : []
   }
 
-  /** True if the pool is measured in metres. Its unit may differ from the member's. */
+  /** True if the length of the swimming pool is in metres. The member may use other units elsewhere. */
   get swimUnitIsMetric(): boolean {
     const unit = this.isSwimmingActivity ? this.fileModel?.poolLengthUnit : null
     if (unit) return unit === 'Metric'
@@ -194,7 +194,7 @@ export class CompletedActivityViewModel extends RideDetailViewModel<Activity> {
     return this.stats.maxHeartRate
   }
 
-  /** Runners expect the steps of both feet, but their watches count only one foot. */
+  /** Average cadence. It's doubled for runs: runners expect the steps of both feet, but their watches count only one foot. */
   override get averageCadence() {
     return this.#cadenceOf(this.stats.averageCadence)
   }

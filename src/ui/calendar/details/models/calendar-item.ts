@@ -8,7 +8,7 @@ import { workoutItemType } from '../../cards/figures'
 import { RiddenItemViewModel } from './ridden'
 import type { DetailsServices, GroupWorkoutInfo } from './ride-detail'
 
-/** Details of a planned activity, before and after it was done. */
+/** Data for the details panel of a planned activity, before and after it was done. */
 export class CalendarItemDetailViewModel extends RiddenItemViewModel<PlannedActivity> {
   /** Members who are invited to the group workout. */
   invitations: readonly GroupWorkoutInvitation[] = []
@@ -101,7 +101,7 @@ export class CalendarItemDetailViewModel extends RiddenItemViewModel<PlannedActi
     return this.item.providerPushNotifications.map(({ type, wasPushed }) => ({ type, pushed: wasPushed }))
   }
 
-  // Texts. An open ride doesn't show those of a workout.
+  // Texts of the activity. A ride without a workout may still store one, whose texts aren't shown.
 
   override get description() {
     return this.item.isOpenRide ? null : super.description

@@ -12,7 +12,7 @@ import { CatalogWorkoutListItemViewModel, WorkoutListItemViewModel } from './wor
 /** Items that have a details panel. */
 export type DetailsItem = Activity | MemberWorkout | PlannedActivity | Workout | WorkoutRecord
 
-/** Creates the view model that fits an item. View models needn't be disposed. */
+/** Creates the data for a details panel, from a workout, a planned activity, a ride or another activity. It needn't be disposed. */
 export class DetailsViewModelFactory {
   constructor(private readonly services: DetailsServices) {}
 

@@ -132,7 +132,7 @@ test('the survey shows the answer that was given after the ride, even if the pos
   expect(shown).toEqual([true, false, false, 'Fatigued'])
   await model.saveSurveySelection(options[0]!)
   await vi.waitFor(() => expect(shown).toEqual([true, false, false, 'Hard']))
-  // The answer changes the levels for the next ride, so these are synchronised.
+  // The survey answer changes the member's difficulty levels, on which the next workouts are based. So the levels are synchronised.
   expect(syncProgressionLevels).toHaveBeenCalledOnce()
   stop()
 })

@@ -3,19 +3,22 @@ import { computed, makeObservable } from 'mobx'
 import { type StretchFigures, stretchFigures } from '../../../../domain/rides/stretch-figures'
 import { type DetailsServices, RideDetailViewModel } from './ride-detail'
 
-/** Fields that rides and planned activities have in common. */
+/** Fields that both finished rides and planned activities have. */
 interface Ridden {
   readonly displayDuration: Duration
   readonly notes: string | null
   readonly intensity: number | null
   readonly intensityFactor: number | null
-  /** The value as it was planned, if the activity was then done differently. */
+  /** The planned training stress, if the activity was then done differently. */
   readonly potentialTss: number | null
   readonly potentialIntensity: number | null
   readonly potentialIntensityFactor: number | null
 }
 
-/** Base class for the details of rides and planned activities, with the figures of the ride. */
+/**
+ * Base class for the data in the details panels of rides and planned activities. It calculates figures, such as average power, from the
+ * recorded ride.
+ */
 export abstract class RiddenItemViewModel<Item extends Ridden> extends RideDetailViewModel<Item> {
   constructor(item: Item, services: DetailsServices) {
     super(item, services)
@@ -26,7 +29,7 @@ export abstract class RiddenItemViewModel<Item extends Ridden> extends RideDetai
     if (this.workoutRecord && this.loading) await this.readFile(this.workoutRecord.id)
   }
 
-  /** Figures of the whole ride. Null until its data is loaded, and for a ride without data. */
+  /** Figures of the whole ride, such as average power. Null until its data is loaded, and for a ride without data. */
   get stats(): StretchFigures | null {
     return this.workoutData?.length ? stretchFigures(this.workoutData) : null
   }
@@ -103,7 +106,7 @@ export abstract class RiddenItemViewModel<Item extends Ridden> extends RideDetai
     return this.stats?.averageGrade ?? null
   }
 
-  // Distance and speed are those that a bike computer measured outside. Inside rides have none, as a trainer only knows the speed of its
+  // Distance and speed of an outside ride, as measured by a bike computer. Inside rides have none, as a trainer only knows the speed of its
   // wheel.
 
   override get distance(): number | null {

@@ -29,7 +29,7 @@ import type { PlannedActivity } from '../../../../planning/planned-activity'
 import { workoutItemType } from '../../cards/figures'
 import { unitNames } from '../messages'
 
-/** Services that the view models of the details need. */
+/** Services that the details panels of workouts and activities need for their data. */
 export interface DetailsServices {
   readonly db: Pick<AppDbContext, 'classifications'>
   readonly members: Pick<MemberService, 'current' | 'timezoneId' | 'today'>
@@ -53,19 +53,22 @@ export interface GroupWorkoutInfo {
 }
 
 /**
- * Base class of all details. It shows workouts, planned activities, rides and activities through the same properties; those that an item
- * doesn't have are null. Chart, table and map share the selection and the position of the pointer through it.
+ * Base class for the data of all details panels. Workouts, planned activities, rides and other activities have the same properties; those
+ * that don't apply are null. It also holds the selected stretch of a ride and the pointer's position, which chart, table and map share.
  */
 export abstract class RideDetailViewModel<Item extends object = object> {
-  /** Start of the selected stretch in seconds since the start of the ride, as in `RideSecond.ticks`. Null if nothing is selected. */
+  /**
+   * Start of the stretch that is selected in the ride's chart, in seconds since the start of the ride, as in `RideSecond.ticks`. Null if
+   * nothing is selected.
+   */
   startTick: number | null = null
   endTick: number | null = null
-  /** The second of the ride under the pointer. */
+  /** The second of the ride that is under the pointer in its chart. */
   hoverTick: number | null = null
-  /** Start of the interval whose table row is under the pointer, in seconds since the start of the ride. */
+  /** Start of the interval that is under the pointer in the table of intervals, in seconds since the start of the ride. */
   intervalHoverStartTick: number | null = null
   intervalHoverEndTick: number | null = null
-  /** Data from the ride's file. Undefined until it's loaded; its lists are empty for an item without a file. */
+  /** Data from the ride's file. Undefined until it's loaded. If there's no file, its lists are empty. */
   rideData?: Pick<RideData, 'workoutData' | 'intervalData'> & Partial<RideData> = undefined
 
   constructor(
@@ -96,7 +99,7 @@ export abstract class RideDetailViewModel<Item extends object = object> {
 
   // Kind of item
 
-  /** Type of the item: an `ActivityType`, or `workoutItemType`. */
+  /** An `ActivityType`, or `workoutItemType` for a workout. */
   get type(): number {
     return workoutItemType
   }
@@ -138,7 +141,7 @@ export abstract class RideDetailViewModel<Item extends object = object> {
     return null
   }
 
-  /** False if the item has a date, but no time of day. */
+  /** False if the activity has a date, but no time of day. */
   get includesScheduledTime(): boolean {
     return this.scheduledOrCompletedDate !== null
   }
@@ -159,12 +162,12 @@ export abstract class RideDetailViewModel<Item extends object = object> {
     return false
   }
 
-  /** True if the item was ridden, inside or outside. */
+  /** True if this is a finished ride, inside or outside. */
   get isRide(): boolean {
     return false
   }
 
-  /** True if the item was recorded, in any sport. */
+  /** True if this is a recorded activity, in any sport. */
   get isWorkoutRecord(): boolean {
     return false
   }
@@ -199,7 +202,7 @@ export abstract class RideDetailViewModel<Item extends object = object> {
     return this.workout?.hasText ?? false
   }
 
-  // Figures in the member's units. Names that begin with "potential" stand for planned values.
+  // Figures of the workout or activity in the member's units. Names that begin with "potential" stand for planned values.
 
   get potentialTss(): number | null {
     return null
@@ -323,7 +326,7 @@ export abstract class RideDetailViewModel<Item extends object = object> {
     return this.member?.ftp ?? 0
   }
 
-  /** The FTP with which the item's power is compared. */
+  /** The threshold power (FTP) with which the power of the ride or workout is compared. */
   get ftp(): number {
     return this.memberFtp
   }
@@ -336,7 +339,10 @@ export abstract class RideDetailViewModel<Item extends object = object> {
     return this.favorite?.value ?? false
   }
 
-  /** Adds the workout to the favourites, or removes it. Stops the click, so that the element below the star doesn't handle it, too. */
+  /**
+   * Adds the workout to the member's favourites, or removes it. Stops the click on the star, so that the element below doesn't handle it,
+   * too.
+   */
   toggleIsFavorite(event: Pick<MouseEvent, 'preventDefault' | 'stopPropagation'>) {
     event.stopPropagation()
     event.preventDefault()
@@ -361,7 +367,7 @@ export abstract class RideDetailViewModel<Item extends object = object> {
     return false
   }
 
-  /** Loads the data for each second, once. Never rejects: data that can't be read is empty. */
+  /** Loads the ride's data for each second. Later calls do nothing. Never rejects: data that can't be read is empty. */
   async loadData(): Promise<void> {}
 
   setRideData(data: this['rideData']) {
@@ -376,7 +382,7 @@ export abstract class RideDetailViewModel<Item extends object = object> {
     this.setRideData(data)
   }
 
-  /** Selects an interval. `(null, null)` clears the selection. */
+  /** Selects an interval of the ride in its chart, table and map. `(null, null)` clears the selection. */
   setSelectedInterval(start: number | null, end: number | null) {
     this.startTick = start
     this.endTick = end
@@ -399,12 +405,12 @@ export abstract class RideDetailViewModel<Item extends object = object> {
 
   async resync(): Promise<void> {}
 
-  /** Connected services that receive the workout, and whether each has it. */
+  /** External services that receive the member's workouts, and whether each of them has this one. */
   get providerPushNotifications(): readonly { type: ExternalService; pushed: boolean }[] {
     return []
   }
 
-  /** Converts kilometres to the member's unit. Also works for kilometres per hour. */
+  /** Converts kilometres, or kilometres per hour, to the member's unit. */
   protected fromKilometres(value: number, decimals: number): number {
     return Number(distanceIn('km-mi', 1000 * value, this.isMetric).toFixed(decimals))
   }

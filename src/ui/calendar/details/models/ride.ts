@@ -16,7 +16,7 @@ import { workoutItemType } from '../../cards/figures'
 import { RiddenItemViewModel } from './ridden'
 import type { DetailsServices } from './ride-detail'
 
-/** Survey about a ride that the member hasn't answered yet. */
+/** Survey about how a ride felt, if the member hasn't answered it yet. */
 export interface MissedSurvey {
   type: number | null
   surveyElements: readonly SurveyOption[]
@@ -28,13 +28,15 @@ export interface MissedSurvey {
   isRace?: boolean
 }
 
-/** Timeout of a re-sync in milliseconds. Its outcome is then shown for the same time. */
+/** Timeout in milliseconds for synchronising a ride again. The panel then shows for the same time whether that worked. */
 const resyncTime = 2000
 
-/** Details of a ride, with the member's answers about how it felt. */
+/** Data for the details panel of a ride, with the member's survey answers about how it felt. */
 export class ActivityViewModel extends RiddenItemViewModel<WorkoutRecord> {
   missedSurvey: MissedSurvey | null = null
-  /** Levels that the ride reached in each zone, for members who may see them. Null until the web service has sent them. */
+  /**
+   * Difficulty levels that the ride reached in each training zone, for members who may see them. Null until the web service has sent them.
+   */
   scoring: WebScoringLevels | null = null
   #options = observable.box<readonly SurveyOption[]>([], { deep: false })
   #syncStatus = observable.box(RequestStatus.None)
@@ -97,7 +99,7 @@ export class ActivityViewModel extends RiddenItemViewModel<WorkoutRecord> {
     return this.item.isOutside
   }
 
-  /** True if the ride ended before its workout did. */
+  /** True if the ride ended before its workout did, so that the member can resume it. */
   override get isResumableInWorkoutPlayer() {
     const { rideData } = this
     if (!rideData?.workoutData.length || !this.item.workout || isRampTest(this.item.workoutId)) return false
@@ -151,7 +153,7 @@ export class ActivityViewModel extends RiddenItemViewModel<WorkoutRecord> {
     return this.services.db.classifications.held?.find('workoutRecordId', this.item.id).at(-1) ?? null
   }
 
-  /** Says how the ride was classified. Only administrators see this. */
+  /** Text that says how the web service has classified the ride, for example as cut short. Only administrators see it. */
   get classificationInfo(): string {
     const { type, isCutShort = false } = this.classification ?? {}
     return `Classification: ${type === undefined ? 'None' : WorkoutRecordMlClassificationType[type]}, Cut Short: ${isCutShort}`
@@ -161,25 +163,28 @@ export class ActivityViewModel extends RiddenItemViewModel<WorkoutRecord> {
     return this.services.surveys.getOrFetch(this.item.id)
   }
 
-  /** Survey answers to choose from, with their reasons as `children`. Empty until `initSurveyOptions` has loaded them. */
+  /**
+   * Answers to choose from in the survey about the ride. The `children` of an answer are possible reasons for it. Empty until
+   * `initSurveyOptions` has loaded them.
+   */
   get surveyOptions(): readonly SurveyOption[] {
     return sortByKind(this.missedSurvey?.surveyElements ?? this.#options.get())
   }
 
-  /** The member's answer to how hard the ride was. */
+  /** The member's survey answer to how hard the ride was. */
   get selectedParentSurveyOption(): SurveyOption | null {
     const id = this.surveyResponse?.rpeSurveyElementId
     return this.surveyOptions.find(({ elementId }) => elementId === id) ?? null
   }
 
-  /** The reason for the member's answer, or the answer itself if it has no reason. */
+  /** The reason that the member chose for their survey answer, or the answer itself if they gave no reason. */
   get selectedSurveyOption(): SurveyOption | null {
     const id = this.surveyResponse?.struggleReasonSurveyElementId
     const reasons = this.surveyOptions.flatMap(({ children }) => children ?? [])
     return reasons.find(({ elementId }) => elementId === id) ?? this.selectedParentSurveyOption
   }
 
-  /** The text that the member wrote for the answer "Other". */
+  /** The text that the member wrote for the survey answer "Other". */
   get surveyResponseOtherText(): string | null {
     return this.surveyResponse?.text || null
   }
@@ -207,7 +212,7 @@ export class ActivityViewModel extends RiddenItemViewModel<WorkoutRecord> {
     return this.canEditSurvey && !this.surveyResponse
   }
 
-  /** True if the survey's possible answers still have to be loaded, to ask the member or to show what they answered. */
+  /** True if the survey's possible answers must still be loaded, either to ask the member or to show what they have answered. */
   get needsSurveyOptions(): boolean {
     return this.surveyOptions.length === 0 && (this.isMissingSurvey || this.surveyResponse !== null)
   }
@@ -220,7 +225,7 @@ export class ActivityViewModel extends RiddenItemViewModel<WorkoutRecord> {
     runInAction(() => (this.missedSurvey = survey))
   }
 
-  /** Loads the survey's possible answers. If that fails, the next call tries again. */
+  /** Loads the possible answers of the survey about the ride. If that fails, the next call tries again. */
   initSurveyOptions(): Promise<void> {
     if (this.missedSurvey || this.#options.get().length) return Promise.resolve()
     this.#optionsRequest ??= this.services.surveyOptions
@@ -236,7 +241,8 @@ export class ActivityViewModel extends RiddenItemViewModel<WorkoutRecord> {
   async saveSurveySelection(effort: SurveyOption, reason: SurveyOption | null = null, text: string | null = null): Promise<void> {
     const options = this.surveyOptions
     await this.services.surveys.saveSurveyResponse(this.item.id, effort.elementId, reason?.elementId ?? null, text)
-    // The answer changes the levels for the next ride. If they can't be loaded now, the next full sync brings them.
+    // The survey answer changes the member's difficulty levels, on which the next workouts are based. If the levels can't be loaded now,
+    // the next full sync brings them.
     void this.services.sync.syncProgressionLevels().catch(() => {})
     runInAction(() => {
       if (this.missedSurvey) this.#options.set(options)
@@ -250,7 +256,7 @@ export class ActivityViewModel extends RiddenItemViewModel<WorkoutRecord> {
     return this.#syncStatus.get()
   }
 
-  /** Synchronises the ride again. Does nothing while the outcome of the last re-sync is still shown. */
+  /** Synchronises the ride with the web service again. Does nothing while the result of the last attempt is still shown. */
   override async resync() {
     if (this.syncStatus !== RequestStatus.None) return
     const show = (status: RequestStatus) => runInAction(() => this.#syncStatus.set(status))

@@ -3,7 +3,7 @@ import type { MemberWorkout } from '../../../../domain/workouts/services'
 import type { Workout } from '../../../../domain/workouts/workout'
 import { RideDetailViewModel } from './ride-detail'
 
-/** Details of one of the member's workouts. All properties are empty until the workout itself is loaded. */
+/** Data for the details panel of one of the member's workouts. All properties are empty until the workout itself is loaded. */
 export class WorkoutListItemViewModel<Item extends MemberWorkout | Workout = MemberWorkout> extends RideDetailViewModel<Item> {
   get workout(): Workout | null {
     return (this.item as MemberWorkout).workout ?? null
@@ -42,7 +42,7 @@ export class WorkoutListItemViewModel<Item extends MemberWorkout | Workout = Mem
   }
 }
 
-/** Details of a catalogue workout, whether or not the member has it. */
+/** Data for the details panel of a workout from the catalogue, whether or not it's among the member's workouts. */
 export class CatalogWorkoutListItemViewModel extends WorkoutListItemViewModel<Workout> {
   override get workout() {
     return this.item

@@ -7,7 +7,7 @@ import { paletteColorForMode } from '../../../kit/tokens'
 import { Tooltip } from '../../../kit/tooltip'
 import { messages } from '../messages'
 
-/** Banner that marks a workout as chosen for the member by the coaching. */
+/** Banner on the details of a workout that was chosen automatically for this member. */
 export const AiDrivenWorkoutBanner = observer(() => (
   <Strip>
     <AiIcon size={16} />

@@ -11,14 +11,14 @@ import type { RideDetailViewModel } from '../models/ride-detail'
 
 export interface MetricTileProps {
   label: string
-  /** Value to show. Numbers are formatted in the member's language. */
+  /** Value of a figure such as power. Numbers are formatted in the member's language. */
   value: number | string
   unit?: string
   /** The value as it was planned. */
   potential?: number | string | null
 }
 
-/** A figure above its label. Its unit and planned value are small, so that the digits stand out. */
+/** A figure, such as average power, above its label. Its unit and planned value are small, so that the digits stand out. */
 export const MetricTile = ({ label, value, unit, potential }: MetricTileProps) => (
   <Tile>
     <Value tag="dd">
@@ -33,7 +33,7 @@ export const MetricTile = ({ label, value, unit, potential }: MetricTileProps) =
 const textOf = (value: number | string) =>
   typeof value === 'number' ? value.toLocaleString(displayLanguage(), { maximumFractionDigits: 3 }) : value
 
-/** Grid with four tiles in a row. All columns are equally wide, whatever the tiles contain. */
+/** Grid for figures, with four in a row. All columns are equally wide, whatever they contain. */
 export const FigureGrid = kitElement('dl')({
   display: 'grid',
   gridTemplateColumns: 'repeat(4, minmax(0, 1fr))',
@@ -51,7 +51,7 @@ const Value = styled(Paragraph)({
   whiteSpace: 'nowrap',
 })
 
-/** Line height 0 keeps the small text from making the line higher. */
+/** Small text beside a large number. Its line height is 0, so that it doesn't make the line higher. */
 const Small = kitElement('span')({ fontSize: '1.2rem', fontWeight: 400, lineHeight: 0 })
 
 const Label = styled(Paragraph)(({ theme: { mode } }) => ({
@@ -61,7 +61,7 @@ const Label = styled(Paragraph)(({ theme: { mode } }) => ({
   hyphens: 'auto',
 }))
 
-/** Tiles with all figures of an item that have a value. */
+/** Shows all figures of a workout or activity that have a value, such as duration and average power. */
 export const Figures = observer(({ model }: { model: RideDetailViewModel }) => (
   <FigureGrid>
     {figuresOf(model).map((tile) => (tile.value ? <MetricTile key={tile.label} {...tile} value={tile.value} /> : null))}

@@ -8,7 +8,7 @@ import { useAiFtp } from '../../../postride/ai-ftp/provider'
 import { useService } from '../../../shell/use-view-model'
 import { planButtons } from '../../cards/messages'
 
-/** Button that estimates the member's FTP in place of the planned test. */
+/** Button that estimates the member's threshold power (FTP) from past rides, so that they needn't ride the planned test. */
 export const FtpEstimateButton = observer(function FtpEstimateButton({ test }: { test: PlannedActivity }) {
   const { isOnline } = useService(OnlineService)
   const { orchestrator } = useAiFtp()

@@ -122,7 +122,7 @@ const Picture = kitElement('span')(({ theme: { mode } }) => ({
   '& > img': { width: '100%', height: '100%', objectFit: 'cover' },
 }))
 
-/** Number of participants whose pictures aren't shown: the creator, and all who don't fit. */
+/** Circle with the number of participants whose pictures aren't shown: the creator of the group workout, and all who don't fit. */
 const Others = kitElement('span')(({ theme: { mode } }) => ({
   display: 'flex',
   alignItems: 'center',

@@ -25,7 +25,7 @@ import { messages } from '../messages'
 import type { ActivityViewModel } from '../models/ride'
 import { DetailSection } from './section'
 
-/** Shows how a ride changed the member's levels. */
+/** Shows how a ride changed the member's difficulty levels, which they have in each training zone. */
 export const RideProgressionSection = observer(({ ride }: { ride: ActivityViewModel }) => {
   const { item, workout, plannedActivity, scoring } = ride
   if (ride.usesWorkoutScoring) {
@@ -46,7 +46,10 @@ export const RideProgressionSection = observer(({ ride }: { ride: ActivityViewMo
   return workout.isTest ? <RampTestProgressionSection ride={item} /> : <ProgressionChangesSection workout={workout} ride={item} />
 })
 
-/** Races and planned rides without a workout have no levels. Inside rides that weren't planned do. */
+/**
+ * True if the ride gets difficulty levels. Races, tests and planned rides without a workout get none. Unplanned rides get them only if they
+ * were inside.
+ */
 function hasScoredLevels({ isFTPTest, hasPowerData, isOutside, matchedActivity }: WorkoutRecord): boolean {
   if (isFTPTest || !hasPowerData) return false
   if (!matchedActivity) return !isOutside
@@ -114,7 +117,7 @@ const Change = ({ hasDelta, ...change }: ProgressionLevelChange & { hasDelta?: b
   />
 )
 
-/** Shows the levels of a workout beside the member's own, for members who see measured levels. */
+/** Compares the difficulty levels of a workout with the member's own level in each training zone. */
 export const WorkoutLevelRows = observer(({ workout }: { workout: Workout }) => {
   const { entityList } = useService(CyclingProgressionLevelService)
   if (workout.isTest || workout.progressionId === null) return null
@@ -130,7 +133,7 @@ export const chartedZones = [
   ProgressionId.Anaerobic,
 ]
 
-/** Shows the levels of a workout in the coming scoring system, for members who test it. */
+/** Shows the difficulty levels of a workout by a new method of calculation, for members who test it. */
 export const WorkoutLevelsSection = ({ workoutId }: { workoutId: number }) => {
   const lookup = useService(ProgressionLevelLookup)
   const levels = useAnswer(workoutId, () => lookup.getWorkoutLevel(workoutId))
@@ -150,7 +153,10 @@ export const WorkoutLevelsSection = ({ workoutId }: { workoutId: number }) => {
   )
 }
 
-/** Returns the answer for `id`, or null while it's loading or if it can't be loaded. Never returns the answer for an earlier `id`. */
+/**
+ * Asks for data about the workout or ride with this `id`, and returns it. Null while it's loading or if that fails, so that data of an
+ * earlier `id` is never shown.
+ */
 function useAnswer<T>(id: string | number, ask: () => Promise<T>): T | null {
   const { logger } = use(ScreenServicesContext)
   const [answer, setAnswer] = useState<{ id: string | number; value: T }>()

@@ -6,7 +6,7 @@ import { paletteColorForMode } from '../../../kit/tokens'
 
 interface DetailSectionProps {
   headline: string
-  /** HTML from the web service, or text that a member typed, whose line breaks are kept. */
+  /** Text of the section: HTML from the web service, or what a member typed, with its line breaks. */
   html?: string | null
   children?: ReactNode
 }
@@ -30,7 +30,7 @@ interface LabeledDetailProps {
   children?: ReactNode
 }
 
-/** Row with a label and its value. */
+/** Row in a details panel with a label and its value. */
 export const LabeledDetail = ({ headline, text, children }: LabeledDetailProps) => (
   <Row>
     <Paragraph tag="span" level="small" weight="bold" style={{ minWidth: 100 }}>

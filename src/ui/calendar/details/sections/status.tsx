@@ -21,7 +21,7 @@ import { effortNames, messages, outcomeNames } from '../messages'
 import { ActivityViewModel } from '../models/ride'
 import type { RideDetailViewModel } from '../models/ride-detail'
 
-/** Shows when an item takes place, whether it's completed, how it felt, and its priority if it's a race. */
+/** Shows when an activity takes place, whether it's completed, how it felt, and its priority if it's a race. */
 export const ActivityStatusSummary = observer(({ model }: { model: RideDetailViewModel }) => {
   const { activity, isComplete, race } = model
   const date = dateText(model)
@@ -56,7 +56,8 @@ export const ActivityStatusSummary = observer(({ model }: { model: RideDetailVie
 })
 
 /**
- * Shows how hard the ride felt to the member. The line stays empty until the possible answers are loaded, so that nothing below it moves.
+ * Shows how hard the ride felt to the member. The line stays empty until the survey's possible answers are loaded, so that nothing below it
+ * moves.
  */
 const Effort = observer(({ ride }: { ride: ActivityViewModel }) => {
   const panels = useService(NavigationStore)
@@ -93,7 +94,7 @@ export function effortText({ classification, selectedSurveyOption }: Pick<Activi
   return translate(type === Outcome.NotStarted ? outcomeNames.notStarted : outcomeNames.success)
 }
 
-/** Date of an item as text, for example "Mar 5, 2024, 6:30 PM CET (Tue)". */
+/** Returns date and time of an activity as text, for example "Mar 5, 2024, 6:30 PM CET (Tue)". */
 export function dateText({ scheduledOrCompletedDate, includesScheduledTime, isComplete, isPlanned }: RideDetailViewModel): string {
   const date = scheduledOrCompletedDate?.setLocale(displayLanguage())
   if (!date) return ''

@@ -13,7 +13,7 @@ interface StrengthSetsTableProps {
   totalWorkingSets?: number | null
 }
 
-/** Table with the number of working sets in strength training, by part of the body. */
+/** Table for strength training: the number of sets that the member did for each part of the body. */
 export const StrengthSetsTable = observer(({ upperSets, lowerSets, fullSets, coreSets, totalWorkingSets }: StrengthSetsTableProps) => (
   <DetailSection headline={translate(messages.workingSets)}>
     <Table>

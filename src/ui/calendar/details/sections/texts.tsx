@@ -44,12 +44,12 @@ export const WorkoutTexts = observer(({ model, versions }: { model: RideDetailVi
   )
 })
 
-/** Lower and upper power of easy days, as a share of the FTP. */
+/** Lowest and highest power for easy rides without a workout, as a share of the rider's threshold power (FTP). */
 const easyPower = { [DayIntensity.EasyRide]: [0.4, 0.6], [DayIntensity.Endurance]: [0.5, 0.7] } as Partial<
   Record<DayIntensity, [number, number]>
 >
 
-/** Explains how to ride on a day for which a plan has no workout. */
+/** Explains how to ride on a day for which the member's plan has a ride, but no workout. */
 const OpenRideInstructions = observer(({ activity, ftp }: { activity: PlannedActivity; ftp: number }) => {
   const intensity = useDayIntensity(activity)
   const text = activity.originalDayOfWeek === null ? '' : openRideDescription(activity.openType, intensity)
@@ -64,7 +64,7 @@ const OpenRideInstructions = observer(({ activity, ftp }: { activity: PlannedAct
   )
 })
 
-/** Describes an outside workout, either in watts or by how it should feel. */
+/** Describes what to do in an outside workout, either in watts or by how it should feel. */
 const OutsideTexts = observer(({ versions }: { versions: WorkoutDetailsViewModel }) => (
   <DetailSection headline={translate(messages.description)}>
     <SegmentedControl variant="small" aria-label={translate(messages.description)}>

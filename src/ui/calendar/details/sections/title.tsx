@@ -22,7 +22,7 @@ import { ActivityViewModel } from '../models/ride'
 import type { RideDetailViewModel } from '../models/ride-detail'
 import { openDetails } from '../open'
 
-/** The item's name, the level of its workout, and the star that marks favourites. */
+/** Title of a details panel: the name of the workout or activity, the workout's difficulty level, and the star that marks favourites. */
 export const TitleRow = observer(({ model }: { model: RideDetailViewModel }) => {
   const { trackClick } = use(ScreenServicesContext)
   const { isFavorite, memberWorkout, plannedActivity, workout } = model
@@ -58,7 +58,10 @@ export const TitleRow = observer(({ model }: { model: RideDetailViewModel }) => 
   )
 })
 
-/** Name of the item. For a ride recorded here, it's a link to the workout's details, from which the member can return. */
+/**
+ * Name of the workout or activity in the title. For a ride recorded here, it's a link to the workout's details, from which the member can
+ * return.
+ */
 const Name = observer(({ model }: { model: RideDetailViewModel }) => {
   const panels = useService(NavigationStore)
   const { name, workout, workoutRecord } = model
@@ -84,7 +87,7 @@ export function levelText(model: RideDetailViewModel): string | null {
   return name && level !== null ? `${name}\u00a0${formatLevel(level, displayLanguage())}` : null
 }
 
-/** Shows the progress and the outcome of a ride's re-sync. */
+/** Banner that says that a ride is being synchronised again, and then whether that worked. */
 export const SyncBanner = observer(({ model: { syncStatus } }: { model: RideDetailViewModel }) => (
   <div role="status">
     <AnimatePresence>
@@ -146,7 +149,7 @@ const Star = kitElement(UnstyledButton)(focusVisibleRing, ({ theme: { mode } }) 
   '&[aria-pressed="true"]': { color: '#fac800' },
 }))
 
-/** Banner that covers the title, so that nothing moves. */
+/** Banner that covers the title of the details panel, so that nothing moves when it appears. */
 const Banner = kitElement('div')(({ theme: { mode } }) => ({
   position: 'absolute',
   insetInline: 0,
