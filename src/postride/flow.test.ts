@@ -13,7 +13,7 @@ import { finishedRide, flowServices, result, survey } from './test-flow'
 
 const settle = () => new Promise<void>((resolve) => setImmediate(resolve))
 
-/** Ends a ride and starts its analysis. `left` lists the calls to the player. */
+/** Finishes a ride, which opens "Analyzing Workout...". `left` lists the calls to the player. */
 async function endRide(ride: Partial<FinishedRide> = {}, world: Parameters<typeof flowServices>[0] = {}) {
   const surroundings = flowServices(world)
   const { clock, services } = surroundings
@@ -37,7 +37,7 @@ async function endRide(ride: Partial<FinishedRide> = {}, world: Parameters<typeo
   return { ...surroundings, flow, left, pass }
 }
 
-/** An answer of the web service that the test resolves by hand. */
+/** Simulates a web service that sends the survey only when the test calls a function in `asked`. */
 function lateSurvey() {
   const asked: ((survey: RideSurvey | null) => void)[] = []
   return { asked, getSurveyForWorkout: () => new Promise<RideSurvey | null>((resolve) => asked.push(resolve)) }

@@ -37,15 +37,15 @@ export interface FinishedRide {
   readonly isGroupWorkout: boolean
 }
 
-/** State at the time when the ride ended. */
+/** What was known about the ride and its rider when the ride ended. */
 export interface PostWorkoutContext extends FinishedRide {
-  /** The web service's classification of the ride. Null if it wasn't there when the steps began. */
+  /** How the web service judges the ride, such as passed or failed. Null if it hadn't done so when the ride ended. */
   readonly classification: ClassificationRow | null
   readonly initialProgressionLevels: readonly ProgressionLevelSnapshot[]
   readonly isFtpTest: boolean
 }
 
-/** The survey for a ride: its outcome and the possible answers. */
+/** The survey about a ride: whether the ride was passed, and the answers to choose from. */
 export interface SurveyData {
   survey: RideOutcome
   surveyOptionStubs: SurveyElementStub[]
@@ -59,10 +59,10 @@ export type PostWorkoutStep =
 
 export type PostWorkoutState = PostWorkoutStep & { readonly context: PostWorkoutContext }
 
-/** What follows when a rider leaves a finished ride. */
+/** The screen that follows when a rider leaves a finished ride. */
 export type LeaveResult = { kind: 'webPostWorkoutSurvey' | 'rideSummary' } | { kind: 'nativeSurvey'; survey: SurveyData }
 
-/** The parts of the player that the steps after a ride call. */
+/** The methods of the player that the screens after a ride call. */
 export interface PlayerAfterRide {
   /** Resolves when the ride is stored on the disk. */
   whenStored(): Promise<unknown>
@@ -71,7 +71,7 @@ export interface PlayerAfterRide {
   setNavigateToRideSummaryAsap(navigate: boolean, showBioMetricsModal: boolean): void
 }
 
-/** Services of the window that the steps after a ride use. */
+/** Services that the screens after a ride use: analysis, survey and summary. */
 export class PostWorkoutServices {
   constructor(
     readonly members: Pick<MemberService, 'current'>,
@@ -86,7 +86,7 @@ export class PostWorkoutServices {
     readonly levels: Pick<CyclingProgressionLevelService, 'load' | 'getValidProgressionLevels'>,
     readonly levelChanges: Pick<PostWorkoutProgressionLevelChangeService, 'setProjectedProgressionChanges'>,
     readonly workouts: Pick<WorkoutStore, 'get'>,
-    /** Fetches survey options for old rides, which administrators preview. */
+    /** Fetches the answers to choose from in the survey about an old ride, which administrators can preview. */
     readonly surveyOptions: Pick<SurveyResponsesEndpoint, 'getOptions'>,
     readonly messageBus: Pick<MessageBus, 'publish'>,
     readonly log: TaggedLogger,
@@ -94,21 +94,21 @@ export class PostWorkoutServices {
   ) {}
 }
 
-/** Milliseconds that riders wait for their survey at most. */
+/** Longest time in milliseconds that riders wait for the survey after their ride. */
 const surveyBudget = 15_000
-/** Milliseconds before the survey of a group ride is requested again. There's time, as its riders decide when to leave. */
+/** Milliseconds before the survey after a group ride is requested again. There's time, as its riders decide when to leave. */
 const retryAfter = 5000
 
 /**
- * Guides a rider through the steps after a ride, or to the web service's own survey. In a group workout the steps end before the survey:
- * it's loaded in the background and shown when the rider leaves.
+ * Guides a rider through the screens after a ride (analysis, survey and summary), or opens the web service's own survey. After a group ride
+ * only the analysis is shown at once. The survey is loaded in the background, and shown when the rider leaves.
  */
 export class PostWorkoutFlowViewModel {
-  /** The current step; null while none is shown. */
+  /** The open one of the screens after a ride, with its data. Null while none is open. */
   state: PostWorkoutState | null = null
-  /** The last survey that was loaded, even if it came too late for the survey step. */
+  /** The survey that was loaded last, even if it came too late to be shown right after the ride. */
   prefetchedNativeSurvey: SurveyData | null = null
-  /** The rider's levels before the ride. Kept after the steps have ended. */
+  /** The rider's level in each training zone before the ride. Kept after the last screen has closed. */
   levelsBeforeRide: readonly ProgressionLevelSnapshot[] = []
   readonly #surveyWait = new AbortController()
   #loadingSurvey: Promise<unknown> = Promise.resolve()
@@ -116,7 +116,7 @@ export class PostWorkoutFlowViewModel {
   constructor(
     readonly services: PostWorkoutServices,
     readonly ride: FinishedRide,
-    /** The player that has shown the ride. It's missing in a preview, which stores nothing. */
+    /** The player that has shown the ride. Missing when an administrator previews the screens after a ride, which stores nothing. */
     readonly player?: PlayerAfterRide,
   ) {
     makeObservable<this, 'enter'>(this, {
@@ -163,7 +163,7 @@ export class PostWorkoutFlowViewModel {
     return !this.ride.isGroupWorkout && this.isEligibleForWebPostWorkoutSurvey
   }
 
-  /** Starts the steps. Resolves when the first step is shown or the web service's survey is opened. */
+  /** Opens the first screen after the ride, or the web service's own survey. Resolves when it's open. */
   async initPostWorkoutFlow(): Promise<void> {
     const { classifications, levels } = this.services
     const { ride } = this
@@ -182,19 +182,19 @@ export class PostWorkoutFlowViewModel {
     this.player?.setNavigateToRideSummaryAsap(true, false)
   }
 
-  /** Loads the survey. Resolves to null when there's nothing to ask or loading takes too long. */
+  /** Loads the survey about the ride. Resolves to null when there's nothing to ask or loading takes too long. */
   loadSurveyData(): Promise<SurveyData | null> {
     const loading = this.#loadSurveyInTime()
     this.#loadingSurvey = loading
     return loading
   }
 
-  /** Waits for the survey of a group ride, which the rider is shown on leaving. Other riders needn't wait. */
+  /** Resolves when a rider may leave the finished ride. After a group ride, this waits for the survey, which is shown next. */
   async readyToLeave(): Promise<void> {
     if (this.leaveShowsPrefetchedSurvey) await this.#loadingSurvey
   }
 
-  /** Ends the steps of a group ride. Returns what to show next. */
+  /** Closes the screens after a ride when the rider leaves it. Returns which screen to show next. */
   leaveCompletedRide(): LeaveResult {
     this.#surveyWait.abort()
     this.quit()
@@ -221,7 +221,7 @@ export class PostWorkoutFlowViewModel {
     this.enter({ step: 'summary', ...result })
   }
 
-  /** Goes on after the player has shown the result of an FTP test. */
+  /** Opens the last screen after an FTP test, whose result the player has already shown. */
   goToPostFtpTestResult() {
     this.goToWorkoutComplete()
   }
@@ -234,13 +234,13 @@ export class PostWorkoutFlowViewModel {
     this.state = null
   }
 
-  /** Ends the steps and leaves the player. */
+  /** Closes the screens after a ride and leaves the player. */
   leave(showBioMetricsModal = false) {
     this.player?.setNavigateToRideSummaryAsap(true, showBioMetricsModal)
     this.quit()
   }
 
-  /** Marks the member's plan for adaptation, because this ride may have changed what suits them. */
+  /** Stores that the member's training plan should be adapted, because this ride may have changed which workouts suit them. */
   async markPlanForAdaptation(): Promise<void> {
     const { settings, log } = this.services
     if (this.isPlayground) return

@@ -3,7 +3,7 @@ import { type Clock, systemClock } from '../core/clock'
 import { MemberRole } from '../enums/member'
 import type { MemberService } from '../members/member-service'
 
-/** Answers with the numbers that are stored with a ride. */
+/** Answers to the question how motivated a rider is. The numbers are stored with the ride. */
 export enum MotivationAnswer {
   Dismissed = 0,
   NoMotivation = 1,
@@ -13,7 +13,8 @@ export enum MotivationAnswer {
   HighMotivation = 5,
 }
 
-// Milliseconds until the question closes, for which the confirmation is shown, and which its fading takes.
+// Three durations in milliseconds: how long the question about the motivation stays, how long the confirmation of an answer stays, and how
+// long that takes to fade.
 const countdown = 3000
 const confirmation = 1700
 const fade = 200
@@ -21,12 +22,12 @@ const second = 1000
 
 interface AnswerRecord {
   readonly status: 'unanswered' | 'pending' | 'confirmed' | 'complete'
-  /** Time at which the question or the confirmation of its answer disappears. */
+  /** Time at which the question about the motivation, or the confirmation of its answer, disappears. */
   readonly deadline: number | null
   readonly submissionFailed: boolean
 }
 
-/** State of the question how motivated the rider is. It's asked once for each ride and disappears soon after the start. */
+/** State of the question how motivated the rider is today. It's asked before each ride and disappears soon after the start. */
 export class SurveyAnswerState {
   record: AnswerRecord = { status: 'unanswered', deadline: null, submissionFailed: false }
   /** Time of the last visible change. */
@@ -42,7 +43,7 @@ export class SurveyAnswerState {
     makeAutoObservable<this, 'members' | 'clock'>(this, { record: observableRef, members: false, clock: false })
   }
 
-  /** Whether the member has the role for the motivation question. Administrators need it, too. */
+  /** Whether the member has the role for which the application asks how motivated they are. Administrators need this role, too. */
   get hasMotivationSurveyRole(): boolean {
     return this.members.roles.has(MemberRole.MotivationSurvey)
   }
@@ -73,8 +74,8 @@ export class SurveyAnswerState {
   }
 
   /**
-   * Closes the question soon after the ride has begun. If an answer couldn't be stored, the question stays, so that the rider can try
-   * again.
+   * Closes the question about the motivation soon after the ride has begun. If an answer couldn't be stored, the question stays, so that
+   * the rider can try again.
    */
   startCountdown() {
     const { deadline, submissionFailed } = this.record
@@ -110,7 +111,7 @@ export class SurveyAnswerState {
     this.look()
   }
 
-  /** Updates the time, and schedules the next update for when the screen has to change again. */
+  /** Reads the clock, and does so again when the question or its confirmation has to disappear. */
   private look() {
     this.now = this.clock.now()
     const { status, deadline } = this.record

@@ -16,52 +16,52 @@ import { ProgressionId } from '../enums/progression'
 import type { MemberService } from '../members/member-service'
 import type { PostWorkoutDetection } from './ai-ftp/detection'
 
-/** Whether a ride is celebrated, or its rider gets advice for the next one. */
+/** What a rider sees after the survey: a celebration of the ride, or advice for the next one. */
 export type ConfirmationKind = 'celebration' | 'education'
 
-/** The rise of the levels, as the celebration shows it. */
+/** What the celebration after a ride shows: the rider's new level in each training zone, and how much it rose. */
 export interface CelebrationData {
   mainProgressionZone: string
   mainProgressionFinal: number
-  /** Zero or less if the level hasn't risen. */
+  /** Rise of the level in the ride's main training zone. Zero or less if it hasn't risen. */
   mainProgressionIncrease: number
   secondaryProgressions: { title: string; finalNumber: number; increase: number }[]
   celebrate: boolean
 }
 
-/** The result of an answer to the survey. */
+/** What a ride has changed, according to the rider's answer to the survey: levels in the training zones, and perhaps the FTP. */
 export interface RideResult {
-  /** The selected answer. If the member has given a reason, this is the answer to which the reason belongs. */
+  /** The selected answer to "How did the ride feel?", even if the rider has then given a reason for it. */
   savedElementStub: SurveyElementStub
   confirmationType: ConfirmationKind
-  /** Levels of all zones that the answer affects. */
+  /** The rider's new level in each training zone that the answer affects. */
   progressionLevels: ProjectedLevel[]
-  /** Levels to celebrate. Null if the answer doesn't affect the zone that the ride trains. */
+  /** The levels that the celebration shows. Null if the answer doesn't affect the training zone of the ride. */
   celebrationData: CelebrationData | null
-  /** Result of the check for a new FTP. Null if the web service couldn't be reached. */
+  /** Whether the ride has led to a new FTP. Null if the web service couldn't be reached. */
   postWorkoutDetection: PostWorkoutDetection | null
 }
 
-/** A finished ride, with its rider's levels before it. */
+/** A finished ride, with its rider's level in each training zone before it. */
 export interface SurveyedRide {
   readonly rideGuid: string
   readonly workoutId: number
   /** The zone that the workout trains. */
   readonly progressionId: ProgressionId | null
   readonly initialProgressionLevels: readonly ProgressionLevelSnapshot[]
-  /** Classification of the ride. Null if the web service hasn't classified it. */
+  /** How the web service judges the ride, such as passed or failed. Null if it hasn't done so. */
   readonly classification: Pick<ClassificationRow, 'type' | 'isCutShort'> | null
 }
 
 /** The member's answer to the survey. */
 export interface SurveyAnswer {
-  /** The selected answer. If the member has given a reason, this is the answer to which the reason belongs. */
+  /** The selected answer to "How did the ride feel?", even if the rider has then given a reason for it. */
   option: SurveyElementStub
-  /** Kind of the reason if one was given, otherwise of the answer. */
+  /** What the member has answered: the reason if they have given one, otherwise the rating of the effort. */
   kind: PerceivedEffort
 }
 
-/** Data about a ride by which the web service detects an FTP. */
+/** Data about a ride that the web service needs to detect a new FTP. */
 export interface RideForDetection {
   workoutId: number
   projectedProgressionLevels: LevelProjection[]
@@ -70,10 +70,10 @@ export interface RideForDetection {
   surveyResponse: PerceivedEffort
 }
 
-/** Milliseconds to wait for a detected FTP at most, as the rider has just got off the bike. */
+/** Longest time in milliseconds to wait for a detected FTP. It's short, as the rider has just got off the bike. */
 const longestDetection = 15_000
 
-/** Computes the result of an answer to the survey: levels, celebration and detected FTP. */
+/** Computes what a ride has changed, from the rider's answer to the survey: levels in the training zones, and perhaps the FTP. */
 export class RideResults {
   constructor(
     private readonly workouts: Pick<WorkoutStore, 'fetchById'>,
@@ -84,7 +84,7 @@ export class RideResults {
     private readonly clock: Clock = systemClock,
   ) {}
 
-  /** Computes the result of an answer. Resolves to null if the ride's workout trains no zone, as there's nothing to show then. */
+  /** Computes what the ride has changed. Resolves to null if its workout belongs to no training zone, as there's nothing to show then. */
   async resultOf(ride: SurveyedRide, outcome: RideOutcome, answer: SurveyAnswer): Promise<RideResult | null> {
     const { progressionId, initialProgressionLevels } = ride
     if (!progressionId || progressionId === ProgressionId.Missing) return null
@@ -98,7 +98,7 @@ export class RideResults {
     }
   }
 
-  /** Asks the web service for a new FTP. Never rejects: the levels can be shown without one. */
+  /** Asks the web service whether the ride has led to a new FTP. Never rejects: the rider's levels can be shown without one. */
   async #detect(
     { rideGuid, workoutId, classification }: SurveyedRide,
     { option, kind }: SurveyAnswer,
@@ -126,7 +126,7 @@ export class RideResults {
     { workoutId, progressionId, initialProgressionLevels }: SurveyedRide,
     option: SurveyElementStub,
   ): Promise<ProjectedLevel[]> {
-    // Checks for the role itself, so that administrators without it see the usual chart.
+    // Asks for exactly this role, which administrators don't have automatically. Without it they see the same chart as members.
     const isScored = this.members.current?.hasRole(MemberRole.WorkoutScoring) ?? false
     const workout = await this.workouts.fetchById(workoutId)
     if (isScored) await this.workoutLevels.loadPrimaryWorkoutLevels(workoutId)
@@ -145,11 +145,11 @@ export class RideResults {
 
 const celebrated = [RideOutcome.Pass, RideOutcome.SuperPass, RideOutcome.Struggle]
 
-/** A rider who stopped for lack of time is celebrated, too. */
+/** Whether a ride is celebrated or followed by advice. A ride that was cut short for lack of time is celebrated, too. */
 export const confirmationKind = (outcome: RideOutcome, kind: PerceivedEffort): ConfirmationKind =>
   celebrated.includes(outcome) || (outcome === RideOutcome.CutShortPass && kind === PerceivedEffort.Time) ? 'celebration' : 'education'
 
-/** Difference between two levels, each rounded to one decimal as on the screen. A rise that would read "+0" doesn't count. */
+/** Difference between two levels, each rounded to one decimal as on the screen. A rise that would be shown as "+0" doesn't count as one. */
 export function levelDifference(from: number, to: number) {
   const delta = roundLevel(roundLevel(to) - roundLevel(from))
   return { delta, didIncrease: delta > 0 }
@@ -159,7 +159,10 @@ type Level = Pick<ProgressionLevelSnapshot, 'id' | 'progressionLevel'>
 
 const levelIn = (zone: number, levels: readonly Level[]): number | null => levels.find(({ id }) => id === zone)?.progressionLevel ?? null
 
-/** Levels to celebrate. Null if the answer doesn't affect the ride's own zone, or if the member had no level in it. */
+/**
+ * Returns the levels that the celebration shows. Null if the answer doesn't affect the ride's training zone, or if the rider had no level
+ * there.
+ */
 export function buildCelebrationData(
   zone: ProgressionId | null,
   projections: readonly LevelProjection[],
@@ -185,7 +188,7 @@ export function buildCelebrationData(
     mainProgressionFinal: final,
     mainProgressionIncrease: delta,
     secondaryProgressions: projections.flatMap(({ id, value }) => {
-      // Without a level before the ride, the change is unknown and counts as none.
+      // Without a level before the ride, its rise is unknown. The zone is then left out of the celebration.
       const change = id === zone ? null : levelDifference(levelIn(id, levels) ?? value, value)
       return change?.didIncrease ? [{ title: trainingZoneNames(id) ?? '', finalNumber: value, increase: change.delta }] : []
     }),
@@ -193,7 +196,7 @@ export function buildCelebrationData(
   }
 }
 
-/** Levels of all zones after the ride. They stay the same unless the ride is celebrated. */
+/** Returns the rider's level in each training zone after the ride. Only rides that are celebrated change them. */
 export function buildProjectedProgressionChanges(
   zone: ProgressionId,
   { projections = [] }: Pick<SurveyElementStub, 'projections'>,

@@ -6,16 +6,16 @@ import type { PostWorkoutContext, PostWorkoutFlowViewModel, PostWorkoutServices,
 import { buildProjectedProgressionChanges, type RideResult } from './ride-result'
 import { PostWorkoutSurvey } from './survey'
 
-/** Milliseconds of analysis before the survey. Riders see that their ride is being processed, and catch their breath. */
+/** Milliseconds for which "Analyzing Workout..." is shown before the survey, so that riders can catch their breath. */
 const analyzingTime = 1000
-/** Milliseconds after which an empty summary closes itself. */
+/** Milliseconds after which the summary of a ride closes itself if it has nothing to show. */
 const emptySummaryTime = 8000
 
-/** First step after a ride: the survey is loaded while the rider sees "Analyzing Workout...". */
+/** View model of the first screen after a ride. It shows "Analyzing Workout..." while the survey is being loaded. */
 export class AnalyzingWorkoutViewModel {
   constructor(private readonly flow: PostWorkoutFlowViewModel) {}
 
-  /** Goes on to the next step or ends the steps, unless the step was already left. */
+  /** Opens the next screen after the analysis, or none. Does nothing if the rider has already left the analysis. */
   async beginFakeAnalyzing(): Promise<void> {
     const { flow } = this
     const { context, player, services } = flow
@@ -28,7 +28,7 @@ export class AnalyzingWorkoutViewModel {
     if (isOver()) return
     player?.toggleMinimalMode(WindowDisplayMode.Normal)
     if (isIntroRide) return flow.leave()
-    // In a group the survey keeps loading, and is shown when the rider leaves.
+    // In a group, the survey is loaded in the background and shown when the rider leaves.
     if (isGroupWorkout) return flow.quit()
     if (isFtpTest) return flow.goToPostFtpTestResult()
     const data = await survey
@@ -40,7 +40,7 @@ export class AnalyzingWorkoutViewModel {
 
 export type StateIn<Step extends PostWorkoutState['step']> = Extract<PostWorkoutState, { step: Step }>
 
-/** Creates the survey for the survey step. An answer leads to the summary, or past it if there's nothing to show. */
+/** Creates the survey that is shown after a ride. An answer opens the summary, unless that has nothing to show. */
 export function surveyIn(flow: PostWorkoutFlowViewModel, state: StateIn<'survey'>): PostWorkoutSurvey {
   const { hasAiSimulationRole, isPlayground } = flow
   const { context, surveyType, surveyElementProjectionStubs: surveyElementStubs } = state
@@ -60,7 +60,7 @@ export function surveyIn(flow: PostWorkoutFlowViewModel, state: StateIn<'survey'
   )
 }
 
-/** View model of the summary after a ride, with the changed levels. */
+/** View model of the summary after a ride, which shows how the rider's levels in the training zones have changed. */
 export class PostWorkoutSummaryViewModel {
   readonly hasInvalidBioMetrics: boolean
   #stopGuard = () => {}
@@ -83,7 +83,9 @@ export class PostWorkoutSummaryViewModel {
     }
   }
 
-  /** Stores the levels, and closes the summary by itself if it's empty. Returns a function that stops waiting for that. */
+  /**
+   * Stores the rider's new levels, and closes the summary after some seconds if it's empty. Returns a function that cancels the closing.
+   */
   init(): () => void {
     const { isPlayground, services } = this.flow
     if (!isPlayground) void keepLevels(services, this.state.context, this.state)
@@ -93,7 +95,7 @@ export class PostWorkoutSummaryViewModel {
 
   readonly goToWorkoutComplete = () => {
     this.#stopGuard()
-    // The steps may already have ended while the member was looking at pages about the FTP.
+    // Does nothing if the screens after the ride were closed while the member was looking at pages about the FTP.
     if (this.flow.state) this.flow.goToWorkoutComplete()
   }
 
@@ -107,7 +109,9 @@ export class PostWorkoutSummaryViewModel {
   }
 }
 
-/** Stores the projected levels, which the ride's pages show until the web service has computed its own. */
+/**
+ * Stores the rider's new levels as this application estimates them. The ride's pages show them until the web service has computed its own.
+ */
 export async function keepLevels(
   { levelChanges, log }: Pick<PostWorkoutServices, 'levelChanges' | 'log'>,
   { rideGuid, progressionId, initialProgressionLevels }: PostWorkoutContext,
@@ -123,7 +127,7 @@ export async function keepLevels(
   }
 }
 
-/** True if the web service can't detect an FTP because the weight or date of birth is invalid. */
+/** True if no FTP can be detected because the member's weight or date of birth is invalid. */
 export function hasInvalidBioMetrics(check: PostWorkoutDetection | null): boolean {
   const reason = check?.detection ? undefined : check?.details?.reason
   return reason === AiFtpUnavailableReason.InvalidDateOfBirth || reason === AiFtpUnavailableReason.InvalidWeight

@@ -6,7 +6,7 @@ import { RideOutcome } from '../domain/rides/survey/ride-outcome'
 import type { LevelProjection, SurveyElementStub } from '../domain/rides/survey/survey-elements'
 import { ProgressionId } from '../enums/progression'
 
-/** Sample levels for every answer of a preview. */
+/** Sample levels in the training zones, which administrators see after any answer in a preview of the survey. */
 const projections: LevelProjection[] = [
   { id: ProgressionId.Tempo, value: 1.6974 },
   { id: ProgressionId.Endurance, value: 1 },
@@ -18,8 +18,8 @@ const projections: LevelProjection[] = [
 ]
 
 /**
- * Survey of an old ride for administrators. If the ride was classified before the application started, its options come from the web
- * service.
+ * Loads the survey about an old ride, as a preview for administrators. The web service is asked for the answers if this application hasn't
+ * received them.
  */
 export async function previewSurvey(
   classifications: Pick<RideClassificationService, 'getSurveyElementStubsForWorkout'>,

@@ -2,7 +2,7 @@ import { RideOutcome } from '../domain/rides/survey/ride-outcome'
 import { translate } from '../members/locale/catalog'
 import { headings } from './messages'
 
-/** An activity's ride that still has no answer. */
+/** A ride whose survey the member still has to answer. */
 export interface PendingSurvey {
   isOutside?: boolean
   hasAssociatedWorkout?: boolean
@@ -11,21 +11,21 @@ export interface PendingSurvey {
 
 export interface SurveyPage {
   type?: RideOutcome | null
-  /** The page asks for the reason of an answer that was already selected. */
+  /** The page asks for the reason why the ride felt as the member has said. */
   isChildSurvey: boolean
   pendingSurvey?: PendingSurvey | null
-  /** Every answer on the page describes an effort, such as "Hard". */
+  /** All answers on the page rate the effort, such as "Hard". */
   isRpeSurvey?: boolean
 }
 
 export interface SurveyHeadlines {
   headline: string
   subhead?: string
-  /** Headline above the input for the rider's own words. */
+  /** Headline above the text field in which riders describe the ride in their own words. */
   headlineOther?: string
 }
 
-/** Headlines above the answers of a survey page. */
+/** Headlines of a page of the survey after a ride, shown above its answers. */
 export function surveyHeadlines(page: SurveyPage): SurveyHeadlines {
   const { headline, subhead, headlineOther } = headlinesOf(page)
   return {

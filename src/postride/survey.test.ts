@@ -3,7 +3,7 @@ import { RideOutcome } from '../domain/rides/survey/ride-outcome'
 import { PerceivedEffort as Kind, type SurveyElementStub } from '../domain/rides/survey/survey-elements'
 import { PostWorkoutSurvey } from './survey'
 
-/** Each reason has a different id under each effort. */
+/** Creates an answer that rates the effort, with the reasons that follow it. Each effort has its own ids for the same reasons. */
 const effort = (kind: Kind, ...reasons: Kind[]): SurveyElementStub => ({
   elementId: kind,
   kind,
@@ -52,7 +52,7 @@ test('an effort without reasons is an answer, and so is a reason', async () => {
   choose(Kind.Hard)
   await survey.handleSubmit()
   expect(onDone.mock.calls).toEqual([[{ effort: 'Hard', kind: Kind.Hard }]])
-  // The levels are fetched after the answer was sent, because the next ride starts from the web service's levels.
+  // The new levels are fetched only after the web service has the answer, because the answer changes them.
   await expect.poll(() => log).toEqual(['answer ["ride",3,null,null]', 'send [null]', 'levels []'])
 })
 

@@ -14,32 +14,32 @@ export interface SurveyServices {
   readonly responses: Pick<SurveyResponseService, 'saveSurveyResponseLocally' | 'syncSurveyResponse'>
   readonly settings: Pick<MemberSettingService, 'value' | 'addOrUpdate'>
   readonly sync: Pick<SyncRequests, 'syncMemberSetting' | 'syncProgressionLevels'>
-  /** Computes the result of an answer. Null for members who see no result. */
+  /** Computes what the ride has changed, from the answer. Null for members who see no summary after the survey. */
   readonly results: Pick<RideResults, 'resultOf'> | null
   readonly log: TaggedLogger
 }
 
-/** Asks how a ride felt and, for some answers, why. */
+/** The survey after a ride. It asks how the ride felt and, for some answers, why. */
 export class PostWorkoutSurvey {
   selected: SurveyElementStub | null = null
   /** The answer whose reasons are shown. */
   parent: SurveyElementStub | null = null
-  /** The rider is typing an answer in their own words. */
+  /** The rider is typing an answer to the survey in their own words. */
   isOtherSelected = false
-  /** The typed text. It's kept when the rider goes back to the options. */
+  /** The answer that the rider has typed. It's kept when they go back to the given answers. */
   ownWords = ''
-  /** An answer is being saved. Other input is ignored from then on. */
+  /** The answer is being saved. Clicks and keys are ignored from then on. */
   isBusy = false
-  /** The rider's own words couldn't be saved. */
+  /** The answer that the rider has typed couldn't be saved. */
   hasFailed = false
 
   constructor(
     private readonly ride: SurveyedRide,
     private readonly survey: RideSurvey,
     private readonly services: SurveyServices,
-    /** Called once with the result. Null when there's nothing to show: the rider has skipped the question, or a request has failed. */
+    /** Called once at the end of the survey. The result is null if the rider has skipped the question or a request has failed. */
     private readonly onDone: (result: RideResult | null) => void,
-    /** True when an administrator tries the survey with an old ride, whose stored answer isn't changed. */
+    /** True when an administrator previews the survey with an old ride. The answer isn't stored then. */
     private readonly isPreview = false,
   ) {
     makeObservable(this, {
@@ -67,12 +67,12 @@ export class PostWorkoutSurvey {
     return this.survey.surveyType
   }
 
-  /** The answers of the current page in display order. */
+  /** Answers on the current page of the survey, in the order of the screen. */
   get options(): SurveyElementStub[] {
     return sortByKind(this.parent?.children ?? this.survey.surveyElementStubs).sort(surveyOptionOrder)
   }
 
-  /** Members with adaptive plans can't skip the question: a plan can't be adapted to a ride without an answer. */
+  /** Whether the rider may skip the survey. Members whose training plan adapts to their rides can't, because that needs their answers. */
   get canSkip(): boolean {
     return !this.parent && !this.services.settings.value(MemberSettingKey.ShowAdaptPlan)
   }
@@ -91,7 +91,7 @@ export class PostWorkoutSurvey {
     }
   }
 
-  /** Goes back from the text input to the answers, or from the reasons to the efforts. */
+  /** Handles the "Back" button: returns from the text field to the answers, or from the reasons to the ratings of the effort. */
   handleBack() {
     if (this.isBusy) return
     this.hasFailed = false
@@ -102,17 +102,17 @@ export class PostWorkoutSurvey {
     }
   }
 
-  /** Submits the selected answer. Goes on even after a failure, so that riders needn't answer again and again. */
+  /** Submits the selected answer. The survey ends even if that fails, so that riders needn't answer again and again. */
   async handleSubmit(): Promise<void> {
     if (this.canSubmit) await this.#submit((this.selected?.kind === PerceivedEffort.Other && this.ownWords) || null)
   }
 
-  /** Submits the text of the answer "Other". If it can't be saved, it stays on the screen. */
+  /** Saves the answer that the rider has typed. If that fails, the text stays on the screen. */
   async handleFeedBackSubmit(text: string): Promise<void> {
     if (this.isOtherSelected) await this.#submit(text)
   }
 
-  /** Skips the question, and tells the web service not to ask about this ride again. */
+  /** Skips the survey, and tells the web service not to ask about this ride again. */
   handleSkip() {
     if (this.isBusy) return
     this.isBusy = true
@@ -141,7 +141,7 @@ export class PostWorkoutSurvey {
     this.onDone((await result) ?? null)
   }
 
-  /** Stores the answer without waiting for the connection: sync sends it later. */
+  /** Stores the answer on this computer. If there's no connection, sync sends it later. */
   async #save({ elementId }: SurveyElementStub, text: string | null) {
     const { parent, ride, services } = this
     const [effort, reason] = parent ? [parent.elementId, elementId] : [elementId, null]
@@ -150,8 +150,8 @@ export class PostWorkoutSurvey {
   }
 
   /**
-   * Sends the answer at once and then fetches the levels: the answer changes them, and the next ride, which starts from them, may end
-   * before the next full sync.
+   * Sends the answer to the web service at once, and then fetches the rider's levels, which the answer changes. The next ride starts from
+   * them and may end before the next full sync.
    */
   async #send(response: SurveyResponse) {
     const { responses, sync } = this.services

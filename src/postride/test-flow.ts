@@ -64,12 +64,12 @@ export const result: RideResult = {
 
 interface TestWorld {
   roles?: MemberRole[]
-  /** The web service's survey for the ride. Null means that there's nothing to ask. */
+  /** Simulates the web service's request for a survey about the ride. Null means that there's nothing to ask. */
   getSurveyForWorkout?: PostWorkoutServices['classifications']['getSurveyForWorkout']
   clock?: TestClock
 }
 
-/** Stubs for the services around the steps after a ride, for tests and scenes. `told` records the calls, `lines` the log. */
+/** Stubs for the services that the screens after a ride use, for tests and sample screens. `told` records the calls, `lines` the log. */
 export function flowServices({ roles = [], getSurveyForWorkout = async () => survey, clock = new TestClock() }: TestWorld = {}) {
   const told: unknown[] = []
   const tell = (...what: unknown[]) => void told.push(what)

@@ -19,7 +19,7 @@ import { AiFtpService } from './ai-ftp/service'
 import { PostWorkoutServices } from './flow'
 import { RideResults } from './ride-result'
 
-/** Services of the main window for the steps after a ride. */
+/** Registers the services for the screens after a ride in the main window's container. */
 export const postride = [
   one(AiFtpService, [
     AiFtpDetectionEndpoint,

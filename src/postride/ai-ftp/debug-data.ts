@@ -6,7 +6,7 @@ import { ProgressionId } from '../../enums/progression'
 import type { AiFtpUnavailable } from './detection'
 import { type FtpChangeType, ftpChange } from './ftp-change'
 
-/** Random whole number from `least` to `most`, both inclusive. */
+/** Returns a random whole number from `least` to `most`, both inclusive. */
 const anyOf = (least: number, most: number) => least + Math.floor(Math.random() * (most - least + 1))
 
 const levels = (previous: () => number, final: (zone: ProgressionId) => number): ProjectedLevel[] =>
@@ -18,7 +18,10 @@ const nearTheTop = () =>
     (zone) => (zone === ProgressionId.VO2Max ? 9.7 : anyOf(1, 8)),
   )
 
-/** Sample data that administrators see instead of the web service's answers. It stays the same until the window is closed. */
+/**
+ * Random sample levels in the training zones, which administrators see instead of the web service's. They stay the same until the window
+ * closes.
+ */
 export const sampleLevels = {
   changed: levels(
     () => anyOf(1, 10),
@@ -32,7 +35,7 @@ export const sampleLevels = {
   othersNearTheTop: nearTheTop(),
 }
 
-/** Sample change of the FTP by at most half of its value. */
+/** Returns a random new FTP for previews, which differs from the current one by at most half. */
 export function sampleChange(current: number, changeType: FtpChangeType) {
   const step = anyOf(0, Math.ceil(current / 2))
   return ftpChange(current, current + { increase: step, decrease: -step, 'not-changed': 0 }[changeType], AiFtpModelVersion.V1)

@@ -1,21 +1,21 @@
 import type { ProjectedLevel } from '../../domain/progression/zones'
 import type { AiFtpDetectionReason, AiFtpModelVersion, AiFtpUnavailableReason, DetectionUnavailableReason } from '../../enums/ai-ftp'
 
-/** An FTP that the web service has detected, with the levels that the member would have under it. */
+/** An FTP that the web service has detected, with the member's level in each training zone if they accept it. */
 export interface FtpDetection {
   ftp: number
   projectedProgressionLevels: ProjectedLevel[]
   aiFtpDetectionModelVersion: AiFtpModelVersion
 }
 
-/** Why no FTP can be detected. Which details are set depends on the reason. */
+/** The reason why no FTP can be detected, with details that depend on it. */
 export interface AiFtpUnavailable {
   reason: AiFtpUnavailableReason
   additionalData?: {
-    /** Number of rides that the detection can use, and the number that it needs. */
+    /** Number of the member's rides from which an FTP can be detected, followed by the number that is required. */
     currentCount?: number
     requiredCount?: number
-    /** Time in UTC, like all times in this object. */
+    /** Time in UTC at which an FTP can be detected again. The times below are in UTC, too. */
     nextAiFtpAvailability?: string
     lastChanged?: string
     lastViewed?: string
@@ -23,9 +23,9 @@ export interface AiFtpUnavailable {
   } | null
 }
 
-/** The web service's check for a new FTP after a ride and its survey. */
+/** The web service's answer to the question whether a ride has led to a new FTP. */
 export interface PostWorkoutDetection {
-  /** The detected FTP, and why the web service has looked for it. Missing when no detection is offered. */
+  /** The detected FTP, and why the web service has looked for it. Missing when the member is offered no new FTP. */
   detection?: { reason: AiFtpDetectionReason; detection: FtpDetection | null } | null
   detectionUnavailableReason?: DetectionUnavailableReason | null
   details?: AiFtpUnavailable | null

@@ -2,7 +2,7 @@ import { AiFtpDetectionReason, type AiFtpModelVersion } from '../../enums/ai-ftp
 
 export type FtpChangeType = 'increase' | 'decrease' | 'not-changed'
 
-/** A suggested change of the member's FTP. */
+/** A change of the member's FTP that the web service suggests. */
 export interface FtpChangeData {
   current: number
   suggested: number
@@ -10,7 +10,7 @@ export interface FtpChangeData {
   modelVersion: AiFtpModelVersion
 }
 
-/** Classifies a change of the FTP after rounding it to whole watts. */
+/** Returns how a suggested FTP differs from the member's present one, after rounding both to whole watts. */
 export function ftpChangeTypeOf(current: number, suggested: number): FtpChangeType {
   const change = Math.round(suggested - current)
   if (change === 0) return 'not-changed'
@@ -25,8 +25,8 @@ export const ftpChange = (current: number, suggested: number, modelVersion: AiFt
 })
 
 /**
- * True for the adjustments by 2 % that the web service makes after some rides. They don't count as detections, so the next detection
- * needn't wait.
+ * True if the web service has only adjusted the FTP by 2 %, as it does after some rides. That doesn't count as a detection, so the next
+ * detection needn't wait.
  */
 export const isTwoPercentChange = (reason: AiFtpDetectionReason | null | undefined): boolean =>
   reason === AiFtpDetectionReason.SpecialtyPhaseMaxedOutProgressionLevels || reason === AiFtpDetectionReason.UnexpectedWorkoutFailure

@@ -18,7 +18,7 @@ const putOff = none(AiFtpUnavailableReason.AiFtpDelayed)
 const specialtyPhase = { detectionUnavailableReason: DetectionUnavailableReason.InSpecialtyPhase }
 type Wishes = Partial<Parameters<typeof offerAfterRide>[1]>
 
-/** Keeps only entries that are true or have a value. */
+/** Returns what `offerAfterRide` decides, without the entries that are false or undefined. */
 const shown = (check: PostWorkoutDetection | null, wishes: Wishes) =>
   Object.entries(offerAfterRide(check, { now, delay: null, delayAfterNextWorkout: false, isSimulation: false, ...wishes }))
     .filter(([, value]) => value)

@@ -4,7 +4,7 @@ import { AiFtpDetectionReason, AiFtpUnavailableReason, DetectionUnavailableReaso
 import type { AiFtpUnavailable, PostWorkoutDetection } from './detection'
 import { isTwoPercentChange } from './ftp-change'
 
-/** When members want to be reminded of a new FTP. */
+/** How long a member puts off the offer of a new FTP. */
 export enum AiFtpReminderDelay {
   NextWorkout = 1,
   OneWeek = 2,
@@ -18,15 +18,15 @@ export const reminderDays = {
 }
 
 interface Wishes {
-  /** The day from which the member wants to be reminded. */
+  /** The day until which the member has put off the offer of a new FTP. */
   delay: DateTime | null
   now: DateTime
   delayAfterNextWorkout: boolean
-  /** The member has the role that simulates the AI's choices, and can't decide here. */
+  /** The member has the role that only simulates the AI's choices, so they can't accept or refuse an FTP here. */
   isSimulation: boolean
 }
 
-/** Decides what the summary of a ride shows about the detection of an FTP. */
+/** Decides what the summary after a ride says about a new FTP: whether one is offered, when to remind the member, or why there's none. */
 export function offerAfterRide(check: PostWorkoutDetection | null, { delay, now, delayAfterNextWorkout, isSimulation }: Wishes) {
   const { detection: found, detectionUnavailableReason, details } = check ?? {}
   const hasDetection = Boolean(found?.detection)
@@ -40,12 +40,12 @@ export function offerAfterRide(check: PostWorkoutDetection | null, { delay, now,
   const nextAvailability = isInSpecialtyPhase ? undefined : additionalData?.nextAiFtpAvailability
   return {
     isOffered,
-    /** Whether there's a "Next" button. It's missing while the member has to decide about the offer. */
+    /** Whether the summary has a "Next" button. It's missing while the member has to accept or put off a new FTP. */
     canGoOn: !isOffered || isInSpecialtyPhase,
-    /** The "Next" button opens a small adjustment of the FTP. */
+    /** The "Next" button of the summary opens a page that suggests a small adjustment of the FTP. */
     leadsToAdjustment: isAdjustment && hasDetection,
     isLast: isPutOff && !isSimulation,
-    /** Shows when the member will be reminded. Hidden when no detection is possible any longer. */
+    /** Whether the summary says when the member will be reminded of the new FTP. It doesn't once no FTP can be detected any longer. */
     isReminderShown: isPutOff && !isKeptForLater && !isAdjustment && !nextAvailability,
     isInSpecialtyPhase,
     nextAvailability,
@@ -54,11 +54,11 @@ export function offerAfterRide(check: PostWorkoutDetection | null, { delay, now,
   }
 }
 
-/** Counts the rides that are missing until an FTP can be detected. Undefined when the service hasn't sent any numbers. */
+/** Returns how many more rides the member needs before an FTP can be detected. Undefined when the web service hasn't sent any numbers. */
 export function rideProgress(details: AiFtpUnavailable['additionalData']) {
   const { currentCount, requiredCount } = details ?? {}
   if (currentCount === undefined || requiredCount === undefined) return undefined
-  // Shows at least one missing ride: the service may refuse a detection although its count is complete.
+  // At least one ride is shown as missing: the web service may refuse to detect an FTP although the member has enough rides.
   const progress = clamp(roundTo(safeDivide(currentCount, requiredCount), 2), 0, 1)
   return { currentCount, requiredCount, progress, remaining: Math.max(1, requiredCount - currentCount) }
 }

@@ -14,11 +14,11 @@ export interface ReplacementWorkout {
   workoutId: number
   /** The workout's name, or "" if it's unknown. */
   name: string
-  /** The planned activity that now has this workout. */
+  /** Id of the planned activity in the calendar that was changed to this workout. */
   activityId: string | null
 }
 
-/** Id of the workout that replaces a planned test when the web service names none. */
+/** Id of the workout that replaces a planned FTP test when the web service names none. */
 export const defaultReplacementWorkout = 115751
 
 /** Whether an FTP can be detected for the member, and if not, why. */
@@ -49,7 +49,7 @@ export class AiFtpService {
     return this.client.detect(plannedFtpTestId)
   }
 
-  /** Checks for a new FTP after a ride. Resolves to null if the member has no FTP yet or the request fails. */
+  /** Asks the web service whether a ride has led to a new FTP. Resolves to null if the member has no FTP yet or the request fails. */
   async postWorkoutDetectionCheck(outcome: RideOutcome): Promise<PostWorkoutDetection | null> {
     if (!this.members.current?.ftp) return null
     return (await this.getPostWorkoutFtpDetection(outcome).catch(() => null)) || null
@@ -75,9 +75,9 @@ export class AiFtpService {
     return this.client.rawData()
   }
 
-  // Methods that send the member's decisions. Offline, they notify the member and reject.
+  // The methods below send the member's decisions about a detected FTP. When offline, they notify the member and reject.
 
-  /** Accepts the FTP that the member was shown last. */
+  /** Tells the web service that the member accepts the FTP that they were shown last. */
   acceptFtp(source: FtpChangeSource): Promise<void> {
     return this.#accept(() => this.client.acceptFtp(source), source)
   }
@@ -86,7 +86,10 @@ export class AiFtpService {
     return this.#accept(() => this.client.acceptUnviewedFtp(ftp, source), source)
   }
 
-  /** The web service has stored the FTP at this point. If it can't be written here, the next sync brings it. */
+  /**
+   * Sends the acceptance to the web service, then stores the new FTP on this computer. If only the second fails, the next sync brings the
+   * FTP.
+   */
   async #accept(request: () => Promise<number | null>, source: FtpChangeSource) {
     const isSameMember = this.members.captureOwnership()
     const ftp = await this.sender.send(request)
@@ -103,8 +106,8 @@ export class AiFtpService {
   }
 
   /**
-   * Replaces a planned test with the workout that the web service names, or with the default one. Once an FTP is accepted, the default is
-   * returned even if the request has failed.
+   * Replaces a planned FTP test with the workout that the web service names, or with the default one. Once the member has accepted an FTP,
+   * the default is returned even if the request fails.
    */
   async swapWorkoutForDecision(decision: FtpDecision): Promise<ReplacementWorkout | null> {
     const [result] = await Promise.allSettled([this.client.adaptActivities(decision)])

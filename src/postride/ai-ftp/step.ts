@@ -6,16 +6,19 @@ import type { AiFtpState, AiFtpStep, AiFtpWorkflow } from './workflow'
 
 let stepsEntered = 0
 
-/** Base class for the view model of a step. It's disposed when the next step begins. */
+/**
+ * Base class for the view models of the screens that lead a member through the detection of their FTP. Each is disposed when the next
+ * screen opens.
+ */
 export abstract class AiFtpStepViewModel<Step extends AiFtpStep> {
-  /** React key, new for each entered step, so that the same step with other data is mounted anew. */
+  /** React key of the screen. It's new each time, so that the same screen with other data is mounted anew. */
   readonly key = ++stepsEntered
-  /** Whether the member may ride an FTP test instead. */
+  /** Whether this screen offers to ride an FTP test instead of having the FTP detected. */
   readonly canTakeFtpTest: boolean = false
   protected readonly isClosable: boolean = true
-  /** The request that the member is waiting for. */
+  /** The request to the web service that the member is waiting for. */
   status: 'idle' | 'loading' | 'accepting' | 'rejecting' = 'idle'
-  /** The last decision couldn't be sent to the web service. */
+  /** The member's last decision about the FTP couldn't be sent to the web service. */
   hasFailed = false
 
   constructor(
@@ -29,7 +32,7 @@ export abstract class AiFtpStepViewModel<Step extends AiFtpStep> {
     return this.status !== 'idle'
   }
 
-  /** A step that has failed can always be closed. */
+  /** Whether the member may close the detection of their FTP on this screen. They always may after a failed request. */
   get canCloseFlow(): boolean {
     return this.isClosable || this.hasFailed
   }
@@ -38,10 +41,10 @@ export abstract class AiFtpStepViewModel<Step extends AiFtpStep> {
     return this.orchestrator.isDebugging
   }
 
-  /** Cleans up when the member leaves the step. */
+  /** Called when the member leaves this screen. Subclasses stop their timers here. */
   dispose() {}
 
-  /** Whether the step is still on screen. Check it before using a late answer. */
+  /** Whether this screen is still open. Check it after waiting for an answer. */
   protected get isShown(): boolean {
     return this.orchestrator.activeViewModel === (this as unknown)
   }
@@ -50,7 +53,7 @@ export abstract class AiFtpStepViewModel<Step extends AiFtpStep> {
     runInAction(() => Object.assign(this, { status, hasFailed: false }))
   }
 
-  /** Sends a decision, one at a time. After a failure the member can try again. */
+  /** Sends the member's decision about the FTP, unless another one is being sent. After a failure the member can try again. */
   protected async decide(status: 'accepting' | 'rejecting', decision: () => Promise<void>): Promise<void> {
     if (this.isLoading) return
     this.wait(status)
@@ -65,8 +68,8 @@ export abstract class AiFtpStepViewModel<Step extends AiFtpStep> {
   }
 
   /**
-   * Ends the step once the web service has accepted the FTP. A planned test is replaced even if the member has closed the flow, and a
-   * failure to do so doesn't make the decision fail.
+   * Goes on once the web service has accepted the FTP. A planned FTP test is replaced even if the member has closed the screen. If that
+   * fails, the FTP stays accepted.
    */
   protected async finishAccepting(ftp: FtpChangeData, levels: readonly ProjectedLevel[]): Promise<void> {
     const { orchestrator } = this

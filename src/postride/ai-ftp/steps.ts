@@ -12,7 +12,7 @@ import type { AiFtpState, AiFtpStep, AiFtpWorkflow } from './workflow'
 export class AiFtpConstraintCheckViewModel extends AiFtpStepViewModel<'checking_constraints'> {
   protected override readonly isClosable = false
 
-  /** In debug mode administrators stay on this step and go on by hand. */
+  /** Checks whether an FTP can be detected and opens the next screen. In debug mode, administrators open it by hand. */
   async runCheck(): Promise<void> {
     this.wait()
     const { aiFtpService } = this.orchestrator
@@ -54,12 +54,12 @@ export class AiFtpBeforeRevealViewModel extends AiFtpStepViewModel<'before_revea
   }
 }
 
-/** Milliseconds for each of the four lines. The result is held back until the member could read them all. */
+/** Milliseconds for which each of the four lines about the progress of the detection is shown. A faster result has to wait for them. */
 const lineDuration = 1200
 const lines = [1, 2, 3, 4]
 
 export class AiFtpDetectingViewModel extends AiFtpStepViewModel<'detecting_ai_ftp'> {
-  /** Number of lines that are ticked off. The last line also waits for the web service's answer. */
+  /** Number of progress lines with a tick. The last one also waits for the web service's answer. */
   linesDone = 0
   detection: FtpDetection | null = null
   #stopLines = () => {}
@@ -94,7 +94,7 @@ export class AiFtpDetectingViewModel extends AiFtpStepViewModel<'detecting_ai_ft
     this.orchestrator.revealFtp(this.ftp, this.detection.projectedProgressionLevels)
   }
 
-  /** Ticks off the lines one by one. Resolves to false if that was interrupted. */
+  /** Adds a tick to one progress line after another. Resolves to false if the screen was left before the last. */
   #showLines(): Promise<boolean> {
     this.#stopLines()
     return new Promise((resolve) => {
@@ -135,7 +135,7 @@ export class AiFtpCannotUseViewModel extends AiFtpStepViewModel<'cannot_use_ai_f
     this.#track(pageKeys[this.state.reason])
   }
 
-  /** Main button: accepts the FTP that the member saw recently, checks again after a correction, or ends the flow. */
+  /** Handles the page's main button: it accepts an FTP that was detected recently, tries again after corrected data, or closes the page. */
   async mainAction(): Promise<void> {
     const { InvalidDateOfBirth, InvalidWeight } = AiFtpUnavailableReason
     const { orchestrator } = this
@@ -195,7 +195,10 @@ export class AiFtpRevealViewModel extends AiFtpStepViewModel<'reveal_ftp'> {
     return this.state.context.aiFtpModelVersion
   }
 
-  /** Whether the change is a small adjustment: it needn't be marked as viewed before it's accepted, and refusing it asks for no reason. */
+  /**
+   * Whether the new FTP is only an adjustment by 2 %. The web service isn't told that the member has seen it, and refusing it needs no
+   * reason.
+   */
   get isExcludedViewedFtpReason(): boolean {
     return isTwoPercentChange(this.reason)
   }
@@ -268,7 +271,7 @@ export class AiFtpRevealViewModel extends AiFtpStepViewModel<'reveal_ftp'> {
   }
 }
 
-/** Reasons for which a member keeps their FTP. */
+/** Answers to the question why a member refuses a detected FTP. */
 export enum AiFtpRejectionAnswer {
   AiFtpTooHigh = 0,
   AiFtpTooLow = 1,
@@ -288,12 +291,12 @@ const answerTexts: Record<AiFtpRejectionAnswer, string> = {
 export class AiFtpRejectionSurveyViewModel extends AiFtpStepViewModel<'rejection_survey'> {
   protected override readonly isClosable = false
 
-  /** Whether the application has started the detection, not the member. "Curious" isn't offered as an answer then. */
+  /** Whether the application has started the detection of the FTP, not the member. The reason "Curious" isn't offered then. */
   get isAutoAiFtpFlow(): boolean {
     return ['forced-aiftp', 'post-workout'].includes(this.state.context.initiator)
   }
 
-  /** Continues with the answer. It's missing if the member has skipped the question. */
+  /** Keeps the old FTP and sends the member's reason. `answer` is missing if the member has skipped the question. */
   continue(answer?: AiFtpRejectionAnswer, text = ''): Promise<void> {
     const { orchestrator } = this
     const { ftp, projectedProgressionLevels } = this.state

@@ -13,7 +13,10 @@ export const detectionOf = (ftp: number, aiFtpDetectionModelVersion = AiFtpModel
   aiFtpDetectionModelVersion,
 })
 
-/** A flow for tests: the member has an FTP of 250, and the web service has just detected 255. `log` lists the calls in order. */
+/**
+ * Prepares the detection of an FTP for tests: the member has an FTP of 250, and the web service detects 255. `log` lists all requests in
+ * order.
+ */
 export function aiFtpForTests(answers: Partial<AiFtpDetectionEndpoint> = {}) {
   const log: unknown[][] = []
   const noted =

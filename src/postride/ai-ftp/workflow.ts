@@ -16,30 +16,30 @@ import { type FtpChangeData, type FtpChangeType, ftpChange, isTwoPercentChange }
 import type { AiFtpService, ReplacementWorkout } from './service'
 import { createAiFtpStepViewModel, type StepViewModel } from './steps'
 
-/** The screen on which the detection was started. "post-workout" means that the application offered it after a ride. */
+/** Where the detection of an FTP was started. "post-workout" means that the application has offered it after a ride. */
 export type AiFtpFlowInitiator = 'post-workout' | 'calendar-card' | 'career' | 'forced-aiftp'
 
-/** The FTP test that the detection replaces. */
+/** The FTP test that the member needn't ride if their FTP is detected. */
 export interface FtpTestRef {
   workoutId: number
   name: string
-  /** The planned activity of the test; null if the test isn't planned. */
+  /** Id of the test's planned activity in the calendar; null if the test isn't planned. */
   activityId: string | null
 }
 
 const rampTest: FtpTestRef = { workoutId: FtpTestWorkouts.RampTest, name: 'Ramp Test', activityId: null }
 
 interface RunOptions {
-  /** Called when the detection flow has ended. */
+  /** Called when the screens for the detection of the FTP are closed. */
   onQuit?: () => void
-  /** Why a detection was offered after a ride, and which model has made it. */
+  /** Why the web service has looked for a new FTP after a ride, followed by the version of the AI model that has found it. */
   reason?: AiFtpDetectionReason
   aiFtpModelVersion?: AiFtpModelVersion
-  /** The levels that the member saw after the ride. */
+  /** The member's levels in the training zones, as they were shown after the ride. */
   postWorkoutProgressionLevels?: readonly ProjectedLevel[]
 }
 
-/** Data that stays the same through all steps of the flow. */
+/** Data that stays the same on all screens of one detection of an FTP. */
 export interface AiFtpFlowContext extends RunOptions {
   readonly firstName: string
   /** The member's FTP before the flow. */
@@ -58,7 +58,7 @@ export interface AiFtpSteps {
   checking_constraints: unknown
   before_reveal: unknown
   cannot_use_ai_ftp: AiFtpUnavailable
-  /** `detection` is set after a ride, when the FTP is already known. */
+  /** `detection` is set after a ride, when the web service has already detected the FTP. */
   detecting_ai_ftp: { detection?: FtpDetection }
   reveal_ftp: SuggestedFtp
   rejection_survey: SuggestedFtp
@@ -92,9 +92,9 @@ export interface AiFtpWorkflowServices {
  */
 export class AiFtpWorkflow {
   state: AiFtpState | null = null
-  /** View model of the current step. Asynchronous code compares it after waiting, to notice that its step was left. */
+  /** View model of the open screen. Asynchronous code compares it after waiting, to notice that the member has left the screen. */
   activeViewModel: StepViewModel | null = null
-  /** An administrator has switched on the debug mode for this run. */
+  /** An administrator has switched on the debug mode for this detection of an FTP. */
   isDebugging = false
   readonly closedEvents = new SimpleEmitter()
   readonly clock: Clock
@@ -121,7 +121,7 @@ export class AiFtpWorkflow {
     return this.context?.ftpTest ?? null
   }
 
-  /** No FTP test is offered right after a ride. */
+  /** Whether the screen offers an FTP test instead. Right after a ride, none does. */
   get canTakeFtpTest(): boolean {
     return this.context?.initiator !== 'post-workout' && (this.activeViewModel?.canTakeFtpTest ?? false)
   }
@@ -140,7 +140,7 @@ export class AiFtpWorkflow {
     this.readyForReveal(this.createContext(initiator))
   }
 
-  /** Starts with the FTP that the web service has detected after a ride. */
+  /** Opens the first screen for an FTP that the web service has already detected after a ride. */
   initPostWorkoutAiFtpWorkflow(
     initiator: AiFtpFlowInitiator,
     detection: FtpDetection,
@@ -185,7 +185,7 @@ export class AiFtpWorkflow {
     this.#enter({ step: 'detecting_ai_ftp', context: this.assertInitialized() })
   }
 
-  /** Shows the lines of the detection for an FTP that is already known. */
+  /** Shows the usual progress of a detection, although the FTP is already known. */
   beginFakeDetection(detection: FtpDetection, context = this.assertInitialized()) {
     this.#enter({ step: 'detecting_ai_ftp', detection, context })
   }
@@ -198,7 +198,7 @@ export class AiFtpWorkflow {
     this.#enter({ step: 'rejection_survey', ftp, projectedProgressionLevels, context })
   }
 
-  /** Shows the result. Only an increase of the FTP changes the levels; otherwise the present ones are shown. */
+  /** Shows what the member has decided about the new FTP, with their levels in the training zones. Only a higher FTP changes these. */
   async decisionTaken(
     accepted: boolean,
     ftp: FtpChangeData,
@@ -221,7 +221,7 @@ export class AiFtpWorkflow {
     this.quit()
   }
 
-  /** Fetches the data that the web service has changed along with the FTP, without waiting for it. */
+  /** Fetches what the web service has changed along with the FTP, such as the levels in the training zones. Nothing waits for it. */
   fetchAccepted(changeType: FtpChangeType) {
     if (this.#isOver) return
     void this.services.sync.syncFitnessThresholds()
@@ -236,13 +236,13 @@ export class AiFtpWorkflow {
     onQuit?.()
   }
 
-  /** Ends the flow when its member signs out. Pending answers are ignored from then on. */
+  /** Closes the detection of the FTP when its member signs out. Late answers of the web service are ignored. */
   dispose() {
     this.#isOver = true
     this.#leave()
   }
 
-  /** Whether the flow's member is still signed in. */
+  /** Whether the member whose FTP is being detected is still signed in. */
   get isOfPresentMember(): boolean {
     return !this.#isOver
   }
@@ -280,7 +280,7 @@ export class AiFtpWorkflow {
 
   // Requests to the web service
 
-  /** Resolves to the detected FTP, or to the reason why there's none. */
+  /** Asks the web service to detect the member's FTP. Resolves to the FTP, or to the reason why there's none. */
   async getAiFtpDetection(): Promise<[FtpDetection, null] | [null, string]> {
     const { ftpTest } = this.assertInitialized()
     const start = this.clock.now()
@@ -305,7 +305,7 @@ export class AiFtpWorkflow {
     return this.aiFtpService.disableAutoAiFtp()
   }
 
-  /** Records an action of the member in the logs. */
+  /** Writes an action of the member, such as a click, to the log. */
   track(action: string, value?: unknown) {
     void this.services.messageBus.publish(trackedAction(action, value))
   }
@@ -317,7 +317,7 @@ export class AiFtpWorkflow {
     runInAction(() => (this.isDebugging = !this.isDebugging))
   }
 
-  /** Opens any step, with sample data if it needs some. */
+  /** Opens any screen of the detection for an administrator, with sample data where it needs some. */
   admin_navigateTo(
     step: AiFtpStep,
     { reason, changeType = 'increase' }: { reason?: AiFtpUnavailableReason; changeType?: FtpChangeType } = {},

@@ -9,12 +9,12 @@ import { useWorkoutPlayer } from './provider'
 
 interface AiCheckFrameProps {
   check: Pick<AiWorkoutCheckStore, 'isShown' | 'onClose' | 'setShowAdminMode' | 'showAdminMode'>
-  /** Controls for administrators, who open them by a double click on the heading. */
+  /** Debug controls, which administrators open by a double click on the heading. */
   adminPanel?: ReactNode
   children?: ReactNode
 }
 
-/** Covers the player with the question whether another workout would help the rider more. */
+/** Covers the player while the application checks whether another workout would help the rider more, and shows the result. */
 export const AiCheckFrame = observer(({ check, adminPanel, children }: AiCheckFrameProps) => {
   const { hasAdminRole } = useWorkoutPlayer().controller.member
   if (!check.isShown) return null

@@ -13,12 +13,12 @@ export interface CueEvent {
   readonly volume: number
 }
 
-/** Seconds before the end of an interval at which its cue sounds. */
+/** Seconds before the end of an interval at which a sound announces the next one. */
 const notice = 3
-/** Milliseconds between two cues of one kind. After a seek, the same second may be played again at once. */
+/** Shortest time in milliseconds between two sounds of one kind. When the rider jumps back, the same second may be played again at once. */
 const quiet = { intervals: 3500, texts: 15_000 }
 
-/** Emits sound cues, so that riders needn't look at the screen: for intervals, workout texts and riders who join. */
+/** Tells when to play a sound, so that riders needn't look at the screen: for new intervals, workout texts and riders who join. */
 export class AudioCueEmitter {
   readonly cueEvents = new SimpleEmitter<CueEvent>()
   readonly playerStageEvents = new SimpleEmitter<PlayerStageType | null>()
@@ -27,7 +27,7 @@ export class AudioCueEmitter {
   #textAt = 0
   #text: unknown = null
 
-  /** `group` is the room of a group workout; its `riders` counts the others. */
+  /** `group` is the room of a group workout, with the number of other riders in it. */
   constructor(
     private readonly player: WorkoutPlayerViewModel,
     group?: { readonly riders: number },
@@ -64,7 +64,7 @@ export class AudioCueEmitter {
     this.#untilDispose.dispose()
   }
 
-  /** Texts that follow each other within the pause stay silent, and each of them restarts the pause. */
+  /** A text that appears within 15 seconds of the previous one makes no sound, and starts the 15 seconds anew. */
   #onText() {
     const { text, isWorkoutTextSoundEnabled } = this.player
     if (!isWorkoutTextSoundEnabled || !text?.isInstructionalText || !text.text.trim() || text === this.#text) return

@@ -9,7 +9,7 @@ import text from '../kit/sounds/text.wav'
 import { ScreenServicesContext } from '../kit/window-frame/screen-services'
 import { type AudioCue, AudioCueEmitter, type CueEvent } from './audio-cues'
 
-/** The end of a workout has no sound: its screen says enough. */
+/** Sounds for the cues during a ride. The end of a workout has none, as the screen shows it clearly. */
 const sounds: Partial<Record<AudioCue, string>> = { join, text, intervalUp, intervalDown }
 
 interface WorkoutPlayerAudioProps {
@@ -18,7 +18,7 @@ interface WorkoutPlayerAudioProps {
   groupNetworkManager?: { readonly riders: number }
 }
 
-/** Plays the sound cues of a ride. Renders nothing visible. */
+/** React component that plays the sounds of a ride, such as before a new interval. It shows nothing. */
 export function WorkoutPlayerAudio({ controller, groupNetworkManager }: WorkoutPlayerAudioProps) {
   const { logger } = use(ScreenServicesContext)
   const place = useRef<HTMLDivElement>(null)
@@ -39,7 +39,7 @@ export function WorkoutPlayerAudio({ controller, groupNetworkManager }: WorkoutP
   )
 }
 
-/** Plays sounds. A sound that fails doesn't disturb the ride: the failure is logged, and the next cue tries again. */
+/** Plays the sounds of a ride. If one fails, that's logged, and the ride goes on. The next time, it's tried again. */
 class CuePlayer {
   readonly #loggedLoadErrors = new Set<string>()
 
@@ -49,7 +49,7 @@ class CuePlayer {
   ) {
     for (const sound of place.querySelectorAll('audio')) {
       sound.onerror = () => this.#loadFailed(sound)
-      // The sound may have failed to load before the listener was added.
+      // The sound may have failed to load before this listener for errors was added.
       if (sound.error) this.#loadFailed(sound)
     }
   }
@@ -68,7 +68,7 @@ class CuePlayer {
       }
       await sound.play()
     } catch (error) {
-      // An AbortError means that the ride was paused before the sound had begun.
+      // An `AbortError` isn't a failure: the ride was paused before the sound had begun.
       if ((error as Error).name !== 'AbortError') this.#logFailure('play', sound, error as Error)
     }
   }
@@ -81,7 +81,7 @@ class CuePlayer {
     return this.place.querySelector<HTMLAudioElement>(`[data-cue="${cue}"]`)
   }
 
-  /** Logs each sound's failure to load once, until the sound is loaded again. */
+  /** Logs that a sound couldn't be loaded, but only once for each sound until it's loaded again. */
   #loadFailed(sound: HTMLAudioElement) {
     const source = sourceOf(sound)
     if (this.#loggedLoadErrors.has(source)) return

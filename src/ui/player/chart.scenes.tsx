@@ -23,7 +23,7 @@ const Chart = ({ ride, ...props }: Omit<WorkoutPlayerChartProps, 'controller'> &
 
 const Stack = kitElement('div')({ display: 'flex', flexDirection: 'column', gap: 16, margin: -24 })
 
-/** The chart in a window of 960 × 640. */
+/** The workout chart as it looks in a window of 960 × 640. */
 export const SmallWindow = () => (
   <Stack>
     <Chart ride="running" width={960} height={300} largeFont automationId="running" />
@@ -32,10 +32,10 @@ export const SmallWindow = () => (
   </Stack>
 )
 
-/** The chart in a window of 1920 × 1080. */
+/** The workout chart as it looks in a window of 1920 × 1080. */
 export const LargeWindow = () => <Chart ride="running" width={1920} height={560} largeFont />
 
-/** The charts in the strip at the lower edge of a screen. */
+/** Both workout charts as they look while the window is only a strip at the lower edge of the screen. */
 export const Strip = () => (
   <div style={{ display: 'flex', gap: 8, margin: -24 }}>
     <Chart ride="minimal" width={400} height={94} />

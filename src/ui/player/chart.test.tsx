@@ -6,7 +6,7 @@ import { swipe } from '../kit/gallery/touch'
 import { WorkoutPlayerChart } from './chart'
 import { sceneCourse, sceneRide } from './scene-ride'
 
-/** The chart shows 3000 s of workout on 400 px. */
+/** Renders the chart of a ride after `seconds`. It shows a workout of 3000 s on 400 px. */
 async function showChart(seconds: number, screen?: Parameters<typeof sceneRide>[1], isIntervalChart = false) {
   const ride = await sceneRide(seconds, screen)
   const { container, rerender, ...page } = await renderScene(() => (
@@ -64,7 +64,7 @@ test('A finger drags the position mark, and a held key moves it until the key is
     isShowingSeekDataLossPrompt: true,
   })
 
-  // The ride resumes before the key is released.
+  // Holds an arrow key on the chart, and resumes the ride before releasing the key.
   player.respondToSeekDataLossPrompt(false)
   await userEvent.keyboard('{ArrowLeft>}')
   player.play()

@@ -21,15 +21,15 @@ export interface WorkoutPlayerChartProps {
   /** Chart width in pixels. */
   width: number
   height: number
-  /** Shows only the current interval, with a tenth of its length on each side. */
+  /** Shows only the current interval, with some seconds before and after it: a tenth of the interval's length each. */
   isIntervalChart?: boolean
-  /** Uses a larger font for the label of the FTP line. */
+  /** Uses a larger font for the label of the line that marks the rider's FTP. */
   largeFont?: boolean
   /** The id of the chart's element. */
   automationId?: string
 }
 
-/** Chart of the workout and of the ride so far. While paused, riders can select another second on it. */
+/** Chart of the workout and of the ride so far. While the ride is paused, the rider can click on the second from which to go on. */
 export const WorkoutPlayerChart = observer(function WorkoutPlayerChart({
   controller: player,
   isIntervalChart = false,
@@ -44,7 +44,7 @@ export const WorkoutPlayerChart = observer(function WorkoutPlayerChart({
   const window = isIntervalChart ? intervalWindow(course, tickToDisplay ?? 0) : null
   const [from, to] = window ?? [0, course.sparsePoints.at(-1)!.seconds]
   const curves = ridden.follow(recordedTicks, tickToDisplay, course)
-  // From the bike, riders can't tell thinner curves apart.
+  // The curves are so thick that riders can tell them apart while they sit on the bike.
   const curve = { kind: 'line', width: isIntervalChart || player.isMinimal ? 2 : 3 } as const
   const grouped = { ...curve, groupWidth: 2 }
   const options: TimeChartOptions = {
@@ -74,7 +74,7 @@ export const WorkoutPlayerChart = observer(function WorkoutPlayerChart({
   )
 })
 
-/** Mark at the second that is shown. While paused, it can be dragged to another second. */
+/** Vertical line at the current second of the ride. While paused, it can be dragged to the second from which to go on. */
 const Position = observer(function Position({ player, isIntervalChart }: { player: WorkoutPlayerViewModel; isIntervalChart: boolean }) {
   const { x, width, height } = usePlot()
   const grabbed = useRef(0)
@@ -82,7 +82,7 @@ const Position = observer(function Position({ player, isIntervalChart }: { playe
   const { tickToDisplay: tick, course, playerStage } = player
   if (tick === null || !course) return null
   const isMovable = !course.isRampTest && (playerStage === null || playerStage === PlayerStageType.Paused)
-  // Pedalling has resumed the ride while the rider was still dragging the mark.
+  // The rider has started pedalling, which resumes the ride, while still dragging the line. The drag is cancelled.
   if (!isMovable && dragged !== null) setDragged(null)
   const last = course.sparsePoints.at(-1)!.seconds
   const at = x((dragged ?? tick) * 1000)
@@ -101,7 +101,8 @@ const Position = observer(function Position({ player, isIntervalChart }: { playe
     },
     onPointerUp: drop,
     onPointerCancel: () => setDragged(null),
-    // A held key keeps moving the mark. Whether to ride these seconds again is asked once, when the key is released.
+    // While an arrow key is held, the line keeps moving. Whether to ride the recorded seconds again is asked once, when the key is
+    // released.
     onKeyDown({ key }: KeyboardEvent) {
       const step = { ArrowLeft: -keyStep, ArrowRight: keyStep }[key]
       if (step) setDragged(clamp((dragged ?? tick) + step, 0, last))
@@ -146,13 +147,13 @@ const Position = observer(function Position({ player, isIntervalChart }: { playe
   )
 })
 
-/** Width of the area that fingers can grab, in pixels. */
+/** Width in pixels of the area around the line that fingers can grab. */
 const handleWidth = 32
 const rewindSize = 32
-/** Seconds by which an arrow key moves the mark. */
+/** Seconds by which an arrow key moves the line that marks the current second. */
 const keyStep = 10
 
-/** `display: block` is needed: browsers ignore `touch-action` on inline elements and would take the drag for a swipe. */
+/** `display: block` is needed for dragging by touch: browsers ignore `touch-action` on inline elements and would scroll instead. */
 const Handle = kitElement('rect')({ display: 'block', fill: 'transparent', cursor: 'move', touchAction: 'none' }, focusVisibleRing)
 
 const RewindButton = kitElement(UnstyledButton)({

@@ -13,13 +13,13 @@ import type { ShownReadings } from './shown-readings'
 
 type TileKind = 'Power' | 'IntervalTime' | 'HeartRate' | 'Target' | 'WorkoutTime' | 'Cadence'
 
-/** Tiles in the order of the screen, row by row. */
+/** The figures that the player shows during a ride, in two rows. */
 const rows: readonly (readonly TileKind[])[] = [
   ['Power', 'IntervalTime', 'HeartRate'],
   ['Target', 'WorkoutTime', 'Cadence'],
 ]
 
-/** Two rows of large figures with the power gauge between them, to be read from the saddle. */
+/** Shows the figures of a ride in two rows, large enough to read from the bike, with a bar for the power between them. */
 export const DataGroup = observer(() => {
   const { controller, readings } = useWorkoutPlayer()
   const [gauge] = useState(() => new PowerGaugeModel(playerGauge(shownPlayer(controller, readings))))
@@ -52,7 +52,9 @@ export const DataGroup = observer(() => {
   )
 })
 
-/** Group rides have room for one row of figures. The target is shown behind the power, in watts, as other riders see it. */
+/**
+ * The figures of the rider's own ride in a group, in one row. The target is shown in the power's tile, in watts, as other riders see it.
+ */
 const groupRow = ['Power', 'IntervalTime', 'WorkoutTime', 'HeartRate', 'Cadence'] as const
 
 const GroupTile = observer(({ kind, position }: { kind: TileKind; position: number }) => {
@@ -74,7 +76,7 @@ const GroupTile = observer(({ kind, position }: { kind: TileKind; position: numb
   )
 })
 
-/** Player values for the power gauge, which changes together with the figures. */
+/** Values for the bar that shows the power. They change at the same moment as the figures around it. */
 const shownPlayer = (controller: WorkoutPlayerViewModel, readings: ShownReadings): Parameters<typeof playerGauge>[0] => ({
   get ftp() {
     return controller.ftp
@@ -157,7 +159,7 @@ const missing = '---'
 
 const numberText = (value: number | string | null) => (value === null ? missing : `${Math.floor(Number(value))}`)
 
-/** Formats seconds as 01:15, or 0:01:15 with `withHours`. From one hour on, hours are always shown. */
+/** Formats a duration in seconds as 01:15, or as 0:01:15 with `withHours`. From one hour on, hours are always shown. */
 export function timeText(seconds: number | null, withHours = false): string {
   if (seconds === null) return missing
   const [hours, ...others] = [seconds / 3600, (seconds / 60) % 60, seconds % 60].map(Math.floor)
@@ -165,7 +167,7 @@ export function timeText(seconds: number | null, withHours = false): string {
   return hours || withHours ? `${hours}:${rest}` : rest
 }
 
-/** Estimates a text's width in ems, a little wider than in any of our fonts. All digits are equally wide. */
+/** Estimates the width of a figure in ems. The result is a little too wide for each of the application's fonts. */
 const widthOf = (text: string) => [...text].reduce((width, sign) => width + (sign === ':' ? 0.3 : 0.6), 0)
 
 const Group = kitElement('div')({
@@ -178,7 +180,7 @@ const Group = kitElement('div')({
   fontVariantNumeric: 'tabular-nums',
 })
 
-/** Columns sized so that five figures of 54 px fit into 960 px. */
+/** Widths of the five columns in a group ride, chosen so that figures of 54 px fit into a window of 960 px. */
 const GroupRow = kitElement('div')({ display: 'grid', gridTemplateColumns: '1.5fr 1fr 1.25fr 0.8fr 0.8fr', flex: 1, minHeight: 0 })
 
 const Row = kitElement('div')<{ isMinimal: boolean }>({ flex: 1, display: 'flex', minHeight: 0 }, ({ isMinimal }) => ({
@@ -194,7 +196,10 @@ const Value = kitElement('div')<{ hasValue: boolean }>(({ hasValue }) => ({
 
 const Label = kitElement('div')({ color: colorPalette.grey10, whiteSpace: 'nowrap' })
 
-/** Large tiles scale with the height of their group. Only a long time in a narrow window is smaller, to stay within its third. */
+/**
+ * Styles of the large figures. They grow with the height of the area. Only a long time in a narrow window is smaller, to fit into its
+ * column.
+ */
 const largeTile = {
   Box: kitElement('div')<{ column: number }>({
     flex: '1 1 0',
@@ -207,7 +212,7 @@ const largeTile = {
   Label: kitElement(Label)({ fontSize: 'max(1.2rem, 4.7cqh)', marginBottom: '1cqh' }),
   Value: kitElement(Value)({
     position: 'relative',
-    // Room for three digits: the last digit doesn't move when 99 becomes 100.
+    // Keeps room for three digits, so that the last digit doesn't move when 99 becomes 100.
     minWidth: '3ch',
     fontSize: 'min(25cqh, 32cqw / var(--figures))',
     textAlign: 'end',
@@ -215,7 +220,7 @@ const largeTile = {
   Unit: kitElement('span')({ position: 'absolute', insetInlineStart: '100%', marginInlineStart: '0.1875em', fontSize: '0.5em' }),
 }
 
-/** Widths of each column of small tiles, and of the label in it, in pixels. */
+/** Widths in pixels of each column of small figures, and of the label in it. */
 const smallWidths = [
   { tile: 136, label: 32 },
   { tile: 188, label: 43 },

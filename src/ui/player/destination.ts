@@ -3,14 +3,14 @@ import { describeError } from '../../core/logging/errors'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import { ActivityProcessingStage } from '../../enums/activity'
 
-/** The facts about a finished ride that decide which screen follows it. */
+/** What is known about a finished ride to choose the screen that follows it. */
 export interface RideToLeave {
   readonly rideGuid: string | null
   readonly workoutId: number | null
   readonly isRampTest: boolean
-  /** The survey after this ride is a page of the web service. */
+  /** The survey after this ride is a page of the web service instead of the application's own. */
   readonly isEligibleForWebSurvey: boolean
-  /** The screen from which the rider opened the player. */
+  /** Address of the screen from which the rider opened the player. */
   readonly lastScreen: string | null
 }
 
@@ -23,8 +23,8 @@ interface DestinationServices {
 const calendar = '/webview/calendar'
 
 /**
- * Address of the screen after a ride: new members return to where they were, others see the ride in the calendar once the web service has
- * it.
+ * Returns the address of the screen that follows a ride. New members return to where they were; others see the ride in the calendar once
+ * the web service has it.
  */
 export async function destinationAfterRide(ride: RideToLeave, { activities, online, log }: DestinationServices): Promise<string> {
   const { rideGuid, workoutId, isRampTest, isEligibleForWebSurvey, lastScreen } = ride
@@ -33,7 +33,7 @@ export async function destinationAfterRide(ride: RideToLeave, { activities, onli
     const workout = rideGuid && workoutId !== null ? `&workoutId=${workoutId}` : ''
     return `/webview/post-workout${rideGuid ? `?workoutRecordGuid=${encodeURIComponent(rideGuid)}${workout}` : ''}`
   }
-  // Offline, the ride can't be uploaded before the rider leaves the player.
+  // When offline, nothing waits for the ride's upload, and the calendar opens without selecting the ride.
   if (!rideGuid || !online.isOnline) return calendar
   try {
     const { id } = await activities.waitForStatus(rideGuid, ActivityProcessingStage.Created)

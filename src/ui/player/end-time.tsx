@@ -7,7 +7,7 @@ import { currentTheme } from '../kit/theme/theme'
 import { messages } from './messages'
 import { useWorkoutPlayer } from './provider'
 
-/** Time of day at which the ride will end. It moves on before the start and while paused. */
+/** Shows the time of day at which the ride will end. While the ride hasn't started or is paused, that becomes later and later. */
 export const EndTime = observer(() => {
   const { controller } = useWorkoutPlayer()
   const { remainingTicks, stage } = controller

@@ -6,22 +6,22 @@ import { usePostWorkoutFlow } from '../postride/provider'
 import { messages } from './messages'
 import { useWorkoutPlayer } from './provider'
 
-/** Returns a function that restores the full window and goes back to the screen from which the rider came. */
+/** Returns a function that gives the window its normal size and goes back to the screen from which the rider has opened the player. */
 export function useLeaveForLastScreen() {
   const { goBack } = use(ScreenServicesContext)
   const { controller } = useWorkoutPlayer()
   return () => {
     controller.toggleMinimalMode(WindowDisplayMode.Normal)
-    // Waits until the dialog in which the rider chose to leave has closed.
+    // Waits until the dialog is closed in which the rider has chosen to leave.
     setTimeout(() => goBack('/calendar'))
   }
 }
 
-/** Label of the button that leaves the ride. Before the first start it says "close", as there's nothing to end yet. */
+/** Returns the text of the button that leaves the ride. Before the start it says "close", as there's nothing to end yet. */
 export const endWorkoutText = ({ stage, isGroupWorkout }: WorkoutPlayerViewModel) =>
   isGroupWorkout ? messages.leaveWorkout : stage === null ? messages.closeWorkout : messages.endWorkout
 
-/** Returns a function that leaves a ride that has ended and is processed. */
+/** Returns a function that leaves a finished ride, once the survey and the other screens after it allow that. */
 export function useLeaveCompletedRide() {
   const { controller, state, groupNetworkManager: room } = useWorkoutPlayer()
   const flow = usePostWorkoutFlow()
@@ -38,7 +38,7 @@ export function useLeaveCompletedRide() {
     })
 }
 
-/** Provides what every button does that ends a ride or leaves an ended one. Use it in observers only. */
+/** Returns label and click handler for the buttons that end a ride or leave a finished one. Call it in observers only. */
 export function useEndWorkout() {
   const { trackClick } = use(ScreenServicesContext)
   const { controller, state } = useWorkoutPlayer()

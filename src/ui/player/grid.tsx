@@ -2,7 +2,7 @@ import { fadeIn } from '../kit/buttons'
 import { kitElement } from '../kit/kit-element'
 import { colorPalette } from '../kit/tokens'
 
-/** Grid of header, ride and controls, one below the other. It fills the window below any banners. */
+/** Grid for the player's screen: header, ride and control bar, one below the other. It fills the window below any banners. */
 export const PlayerGrid = kitElement('div')<{ isMinimal: boolean }>(({ isMinimal }) => ({
   display: 'grid',
   flex: 1,

@@ -14,7 +14,7 @@ import { EndTime } from './end-time'
 import { PlayerOptionsMenu } from './options-menu'
 import { useWorkoutPlayer } from './provider'
 
-/** Header with the workout's name, the time at which it ends, and the menu. */
+/** Header of the player with the workout's name, the time of day at which it ends, and a menu. */
 export const WorkoutPlayerHeader = observer(() => {
   const { controller } = useWorkoutPlayer()
   const { isMinimal, isRampTest, workoutName, hasAiRecommendation, isGroupWorkout } = controller
@@ -49,7 +49,7 @@ export const WorkoutPlayerHeader = observer(() => {
   )
 })
 
-/** Text such as "Threshold 4.3 • Over-Unders", or the known parts of it. */
+/** Describes the workout by its training zone, level and type, such as "Threshold 4.3 • Over-Unders". Unknown parts are left out. */
 function levelText({ progressionId, progressionLevel, profileId }: WorkoutPlayerViewModel): string {
   const zone = progressionId && progressionLevel ? trainingZoneNames(progressionId) : undefined
   const level = zone && `${zone} ${formatLevel(progressionLevel, displayLanguage())}`

@@ -1,7 +1,8 @@
 /**
- * Points by which step `count` of a held button or key changes the intensity; `count` starts at 1. After ten small steps they are large.
+ * Percentage points by which the workout's intensity changes while a button or key is held. `count` is the number of the repetition, from
+ * 1. The first ten steps are small.
  */
 export const intensityStep = (count: number, intensity: number) => (count > 10 && intensity > 10 && intensity <= 989 ? 10 : 1)
 
-/** Milliseconds between two steps while a button or key is held. */
+/** Milliseconds between two changes of the intensity while a button or key is held. */
 export const intensityPause = 150

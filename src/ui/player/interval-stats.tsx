@@ -14,10 +14,10 @@ import { useService } from '../shell/use-view-model'
 import { timeText } from './data-tiles'
 import { messages, statNames } from './messages'
 
-/** Width in pixels of the button beside the strip's chart that opens the figures. */
+/** Width in pixels of the button that opens the panel with figures, beside the workout chart. */
 export const arrowWidth = 16
 
-/** Seconds of a ramp test before which no FTP can be estimated. */
+/** Seconds that a ramp test has to last before an FTP can be estimated. */
 const firstFtpAt = 480
 
 export interface IntervalStat {
@@ -26,7 +26,10 @@ export interface IntervalStat {
   readonly automationId: string
 }
 
-/** Figures of the current interval and of the whole ride. Between intervals, those of the last interval stay. */
+/**
+ * Returns average power and other figures of the current interval and of the whole ride. When an interval has ended, its figures stay until
+ * the next has some.
+ */
 export function intervalStats(player: WorkoutPlayerViewModel, prefix: string): IntervalStat[] {
   const { currentIntervalSummary: interval, isRampTest, rollingFtpSuggestionCalculator, member } = player
   const { tss, totalKJ, normalizedPower, avgPower } = player.workoutSummary.summary
@@ -61,7 +64,9 @@ const settings = {
   group: DeviceSettingKey.WorkoutPlayerUI_Group,
 }
 
-/** Panel with figures at the chart. Whether it's open is remembered for each layout. */
+/**
+ * Panel beside the workout chart with figures of the interval and the ride. Whether it's open is remembered for each layout of the player.
+ */
 export const IntervalStats = observer(({ controller, layout, isDisabled = false }: IntervalStatsProps) => {
   const service = useService(MemberSettingService)
   const { trackClick } = use(ScreenServicesContext)
@@ -129,8 +134,8 @@ const IntervalStatCell = observer(({ controller, stat }: { controller: WorkoutPl
 })
 
 /**
- * When open, the panel stands above the chart so that it doesn't cover labels. When closed, only its button is shown in the chart's
- * corner.
+ * Place for the panel with figures. When open, it's above the chart and covers no labels. When closed, only its button is left in the
+ * chart's corner.
  */
 const Strip = kitElement('div')<{ isOpen: boolean }>(({ isOpen }) => ({
   ...(isOpen ? { flexShrink: 0, background: colorPalette.grey1 } : { position: 'absolute', zIndex: 1, insetInlineEnd: 0 }),
@@ -168,10 +173,10 @@ const Row = kitElement('div')({
   minWidth: 0,
 })
 
-/** Width in pixels of the figures beside the chart of a group ride. */
+/** Width in pixels of the panel with figures, where it's beside the chart in a group ride. */
 const besideWidth = 408 - arrowWidth
 
-/** Panel that covers the chart, unless there's room beside it. */
+/** Panel with figures. It covers the workout chart, unless there's room beside the chart. */
 const Panel = kitElement('div')<{ isBeside: boolean }>(({ isBeside }) => ({
   ...(isBeside ? { height: '100%' } : { position: 'absolute', inset: 0 }),
   display: 'flex',
@@ -206,6 +211,6 @@ const Value = kitElement('div')({ fontSize: 20, fontWeight: 700, fontVariantNume
 const Label = kitElement('div')({ fontSize: 11, color: colorPalette.grey10, lineHeight: 1.3 })
 const Better = kitElement('span')({ marginInlineStart: 4, fontSize: 12, color: colorPalette.green3 })
 
-/** Full label, replaced by the short label in narrow cells. */
+/** Long label of a figure. In narrow cells the short label is shown instead. */
 const Wide = kitElement('span')<{ hasShort: boolean }>(({ hasShort }) => hasShort && { '@container (width < 84px)': { display: 'none' } })
 const Short = kitElement('span')({ '@container (width >= 84px)': { display: 'none' } })

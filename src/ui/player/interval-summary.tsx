@@ -10,13 +10,13 @@ import { colorPalette } from '../kit/tokens'
 import { timeText } from './data-tiles'
 import { messages } from './messages'
 
-/** Milliseconds for which the summary is shown. */
+/** Milliseconds for which the player shows how the last interval was ridden. */
 const shownFor = 10_000
 
-/** Height in pixels of the summary's band across the chart. */
+/** Height in pixels of the band across the workout chart that shows how the last interval was ridden. */
 export const summaryHeight = 82
 
-/** Shows how the last interval was ridden, for ten seconds or until a click. */
+/** Shows how the rider has ridden the last interval, for ten seconds or until a click. */
 export const IntervalSummaryOverlay = observer(({ controller }: { controller: WorkoutPlayerViewModel }) => {
   const [summary, setSummary] = useState<PlayedIntervalSummary | null>(null)
   const [isShown, show] = useState(false)

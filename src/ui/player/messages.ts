@@ -73,7 +73,7 @@ export const messages = defineMessages({
   betterFtp: 'Higher than before',
 })
 
-/** Names of figures below the chart, with 9 letters at most. "INT" is the interval, "POW" its power, "CAD" its cadence. */
+/** Short labels for figures of a ride, with at most 9 letters. "INT" is short for interval, "POW" for power, and "CAD" for cadence. */
 export const statNames = defineMessages({
   liveFtp: 'LIVE FTP',
   intervalPower: 'INT POW',

@@ -9,7 +9,7 @@ import { Heading, Paragraph } from '../kit/text'
 import { colorPalette } from '../kit/tokens'
 import { messages } from './messages'
 
-/** Warns of missing power, above the button that leads to the devices. */
+/** Warns the rider that no device measures power, above the button that opens the devices page. */
 export const NoPowerCard = observer(({ title, text, primaryActionText, primaryAction, secondaryAction }: NoPowerCardProps) => {
   const id = useId()
   return (

@@ -17,7 +17,7 @@ import { endWorkoutText, useEndWorkout } from './end-workout'
 import { messages } from './messages'
 import { useWorkoutPlayer } from './provider'
 
-/** Menu of options that riders seldom need. */
+/** Menu in the player's header with options that riders seldom need. */
 export const PlayerOptionsMenu = observer(() => (
   <More
     id="workoutPlayerMoreDropdown"

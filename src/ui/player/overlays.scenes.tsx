@@ -29,7 +29,7 @@ const rides = {
   rampTest: sceneRide(200, { workoutId: 385142, ride: { course: { isRampTest: true } } }),
 }
 
-/** Stub of the settings service: every panel is open. */
+/** Stub of the member's settings, by which all panels with figures are open. */
 const services = { get: () => ({ value: () => ({ showIntervalStats: true }), addOrUpdate() {} }) } as any
 
 const Frame = kitElement('div')({ position: 'relative', margin: -24, marginBottom: 40, overflow: 'hidden' })
@@ -64,7 +64,7 @@ export const LargeText = () => (
   </Overlaid>
 )
 
-/** Ends the interval as soon as the summary has subscribed. */
+/** Shows how the last interval was ridden. The simulated ride goes on to the end of an interval once this is rendered. */
 function Summary({ ride }: { ride: 'interval' | 'minimal' }) {
   const { player, rideOn } = use(rides[ride])
   return (
@@ -99,7 +99,7 @@ export const Statistics = () => (
   </>
 )
 
-/** German has the longest texts, and the strip has the least room. */
+/** Shows the narrowest layout in German, the language with the longest texts. */
 export const German = () => (
   <>
     <Overlaid ride="minimal" {...sizes.strip}>

@@ -1,10 +1,7 @@
 import { Component, type ContextType, type ReactNode } from 'react'
 import { ScreenServicesContext } from '../kit/window-frame/screen-services'
 
-/**
- * Error boundary around a piece of the player's screen. If the piece can't be rendered, its place stays empty: the ride and its controls
- * go on.
- */
+/** Error boundary around a part of the player's screen. If it can't be rendered, its place stays empty, and the ride goes on. */
 export class Piece extends Component<{ name: string; children: ReactNode }, { hasFailed: boolean }> {
   static override contextType = ScreenServicesContext
   static getDerivedStateFromError = () => ({ hasFailed: true })

@@ -20,8 +20,8 @@ interface PowerGaugeBarProps {
 }
 
 /**
- * Bar whose length shows the power, and whose colour shows how far the power is from the target. It keeps its height without a power
- * reading.
+ * Bar whose length shows the rider's power, and whose colour shows how far it is from the target. It keeps its height while no power is
+ * measured.
  */
 export const PowerGaugeBar = observer(({ viewModel, type = 'small', className }: PowerGaugeBarProps) => {
   const { bar, mark } = heights[type]

@@ -7,28 +7,28 @@ import { ScreenServicesContext } from '../kit/window-frame/screen-services'
 import type { GroupRoom } from './group/room'
 import { ShownReadings } from './shown-readings'
 
-/** Progress of the steps after a ride. Null until the ride is finished; "done" lets the rider leave. */
+/** How far the application has processed a finished ride. Null until the ride is finished. The rider may leave the player at "done". */
 export type ProcessingWorkoutState = null | 'in-progress' | 'survey' | 'done'
 
-/** State that the player's screen shares with the steps after a ride. All properties are observable. */
+/** State that the player's screen shares with the screens after a ride, such as the survey. All properties are observable. */
 export class WorkoutPlayerScreenState {
   processingWorkoutState: ProcessingWorkoutState = null
-  /** The player should open the ride's summary as soon as possible. */
+  /** The player should close as soon as possible and open the ride's summary. */
   navigateToRideSummaryAsap = false
-  /** The steps after the ride have found an invalid weight or date of birth. */
+  /** No FTP could be detected after the ride, because the member's weight or date of birth is invalid. */
   showBioMetricsModal = false
-  /** Survey of a group workout, which members answer when they leave. */
+  /** Survey about a group ride, which the member answers when leaving the player. */
   groupSurvey: SurveyData | null = null
-  /** An administrator previews the view of a ride that is being processed. */
+  /** An administrator previews what the player shows while a finished ride is processed. */
   debugShowProcessingWorkout = false
-  /** An administrator previews the survey of a group workout. */
+  /** An administrator previews the survey after a group ride. */
   debugShowSurvey = false
-  /** Shows the code of the group's room. Riders may hide it from their camera. */
+  /** Shows the code with which others join the group workout. Riders may hide it, so that their camera doesn't film it. */
   showWorkoutCode = true
   hasShownGroupRampTestWelcomeModal = false
-  /** The rider wants to leave the player as soon as the ride is processed. */
+  /** The rider has asked to leave the player as soon as the finished ride is processed. */
   userWantsToLeave = false
-  /** The rider is leaving the player. Reset to false only if leaving fails. */
+  /** The rider is leaving the player. Only a failure to leave sets it back to false. */
   isLeaving = false
 
   constructor(private readonly log: Pick<TaggedLogger, 'logWithoutIndexing'>) {
@@ -84,7 +84,7 @@ export class WorkoutPlayerScreenState {
     this.userWantsToLeave = wantsToLeave
   }
 
-  /** Calls `leave` unless the rider is already leaving or has left. After a failure the rider can try again. */
+  /** Calls `leave`, which closes the player, unless that was already called. After a failure the rider can try again. */
   async claimLeave(leave: () => unknown): Promise<void> {
     if (this.isLeaving) return
     this.setLeaving(true)
@@ -115,14 +115,14 @@ interface WorkoutPlayerProviderProps extends Pick<WorkoutPlayerContextValue, 'co
 
 const WorkoutPlayerContext = createContext<WorkoutPlayerContextValue | null>(null)
 
-/** Returns the ride on screen. Throws outside of a `WorkoutPlayerProvider`. */
+/** Returns the ride that the player shows. Throws outside of a `WorkoutPlayerProvider`. */
 export function useWorkoutPlayer(): WorkoutPlayerContextValue {
   const player = use(WorkoutPlayerContext)
   if (!player) throw new Error('useWorkoutPlayer must be used within a WorkoutPlayerProvider')
   return player
 }
 
-/** Provides a ride to the player's screen. Pass the ride's id as `key`: another ride needs a new provider. */
+/** React context with the ride that the player shows. Pass the ride's id as `key`: another ride needs a new provider. */
 export function WorkoutPlayerProvider({ controller, groupNetworkManager, children }: WorkoutPlayerProviderProps) {
   const { logger } = use(ScreenServicesContext)
   const [value] = useState(() => ({

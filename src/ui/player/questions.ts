@@ -8,11 +8,13 @@ import { MemberSettingKey } from '../../members/setting-keys'
 import type { WorkoutPlayerViewModel } from '../../player/view-model/workout-player-view-model'
 import { messages } from './messages'
 
-// Questions that riders are asked before and during a ride.
+// Texts and functions for the dialogs that ask riders something before and during a ride.
 
 type Question = 'title' | 'text' | 'yes' | 'no'
 
-/** Shows a question. Resolves to true for the first button, and to false for the second or when another dialog replaces this one. */
+/**
+ * Opens a dialog with a question. Resolves to true for its first button, and to false for the second or when another dialog replaces it.
+ */
 function ask({ modalService }: WorkoutPlayerViewModel, { title, text, yes, no }: Record<Question, string>): Promise<boolean> {
   return new Promise((resolve) => {
     const answer = (isYes: boolean) => () => {
@@ -36,7 +38,10 @@ function ask({ modalService }: WorkoutPlayerViewModel, { title, text, yes, no }:
   })
 }
 
-/** Asks before the ride resumes over seconds that are already recorded. Returns a function that stops asking. */
+/**
+ * Asks for confirmation before a ride goes on from an earlier second, which overwrites what was recorded since. Returns a function that
+ * stops asking.
+ */
 export const askBeforeOverwriting = (player: WorkoutPlayerViewModel) =>
   reaction(
     () => player.isShowingSeekDataLossPrompt,
@@ -51,10 +56,10 @@ export const askBeforeOverwriting = (player: WorkoutPlayerViewModel) =>
     { fireImmediately: true },
   )
 
-/** Days without a ride after which a rider without devices counts as new. */
+/** Days since the last ride after which the player suggests pairing devices, if the rider has never paired any. */
 const newAfter = 42
 
-/** Suggests to new riders that they pair their devices first. */
+/** Suggests pairing devices before the ride, to riders who are new or haven't ridden for weeks. */
 export async function welcomeNewRider(player: WorkoutPlayerViewModel, services: Services) {
   if (services.get(MemberSettingService).value(MemberSettingKey.HasPairedDevices)) return
   const since = DateTime.utc().minus({ days: newAfter })
@@ -67,7 +72,7 @@ export async function welcomeNewRider(player: WorkoutPlayerViewModel, services: 
   if (await ask(player, { title, text, yes, no })) player.navigateToDevices()
 }
 
-/** Explains the ramp test before its start, after a warning if the rider has no power meter. */
+/** Explains a ramp test before it starts. Riders without a power meter get a warning first. */
 export function introduceRampTest(player: WorkoutPlayerViewModel, goBack: () => void) {
   if (!player.isRampTest || player.isGroupWorkout) return
   if (!player.hasNoPowerWarning) return player.displayRampTestIntroIfNeeded(goBack)

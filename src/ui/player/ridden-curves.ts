@@ -6,7 +6,10 @@ import type { ChartPoint } from '../kit/time-chart/chart-options'
 
 const curves = ['power', 'cadence', 'heartRate', 'target'] as const
 
-/** Chart points of the ridden seconds. A new second appends its points and leaves the others as they are. */
+/**
+ * Points of the curves in the workout chart, such as power and heart rate. Each second of the ride adds new points and leaves the others as
+ * they are.
+ */
 export class RiddenCurves {
   power: ChartPoint[] = []
   cadence: ChartPoint[] = []
@@ -15,7 +18,10 @@ export class RiddenCurves {
   #count = 0
   #last: RecordedTick | undefined
 
-  /** Updates the points. Seconds after the shown tick are left out. */
+  /**
+   * Adds the seconds that were ridden since the last call. Seconds after `shownTick`, the second that the chart marks as current, are left
+   * out.
+   */
   follow(seconds: readonly RecordedTick[], shownTick: number | null, course: CourseAtTick | null): this {
     const isAhead = shownTick !== null && (seconds.at(-1)?.ticks ?? 0) > shownTick
     const count = isAhead ? seconds.findLastIndex(({ ticks }) => ticks <= shownTick) + 1 : seconds.length
@@ -24,7 +30,7 @@ export class RiddenCurves {
       this.#count = 0
       this.#last = undefined
     }
-    // `slice` copies the new seconds at once: reading them one by one from an observable list takes much longer.
+    // `slice` copies the new seconds at once. Reading them one by one from a MobX array would take much longer.
     for (const second of seconds.slice(this.#count, count)) this.#add(second, course)
     this.#count = count
     return this
@@ -50,7 +56,7 @@ export class RiddenCurves {
   }
 }
 
-/** Range of ticks of the interval chart: the interval at `tick` plus a tenth of its length on each side. */
+/** Range of seconds that the chart of a single interval shows: the interval at `tick`, and a tenth of its length before and after it. */
 export function intervalWindow(course: CourseAtTick, tick: number): readonly [from: number, to: number] | null {
   const end = course.sparsePoints.at(-1)!.seconds
   const interval = intervalContainingTick(course, tick, tick === end)

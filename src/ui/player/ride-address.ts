@@ -2,18 +2,18 @@ import type { RecommendationReason } from '../../enums/planning'
 import type { GroupRoomInfo } from '../../groupride/protocol'
 import type { MockRideOptions } from '../../player/mock-ride'
 
-/** The ride that the player's address names: a workout to start, or a recorded ride to resume. */
+/** The ride that the player's address stands for: a workout to start, or a recorded ride to resume. */
 export type RideAddress =
   | {
       workoutId: number
       plannedActivityId: string | null
       recommendationReason: RecommendationReason | null
-      /** The room of a group workout, which the member has already joined. */
+      /** The group for this workout, which the member has already joined. */
       groupSessionInfo?: GroupRoomInfo
     }
   | { workoutRecordId: string }
 
-/** Values that a planned group workout adds to the address of its room. */
+/** What the player's address contains for a planned group workout, besides the group itself. */
 interface PlannedGroupRide {
   plannedActivityIdToAssociate: string | null
   recommendationReason: RecommendationReason | null
@@ -21,7 +21,7 @@ interface PlannedGroupRide {
 
 const groupPrefix = 'group:'
 
-/** Address of the ride in a room that the member has just joined. */
+/** Returns the address that opens the player for a group workout that the member has just joined. */
 export const groupRidePath = (room: GroupRoomInfo, planned?: PlannedGroupRide) =>
   `/workoutplayer/${encodeURIComponent(groupPrefix + JSON.stringify({ ...room, ...planned }))}`
 
@@ -37,8 +37,8 @@ function groupRideAt(text: string): RideAddress | undefined {
 }
 
 /**
- * Parses the player's address. `id` is a workout's number, a ride's GUID of 36 characters, or "group:" with a room; otherwise the result
- * is undefined.
+ * Parses the `id` in the player's address. It's a workout's number, a ride's GUID of 36 characters, or "group:" followed by a group as
+ * JSON. Returns undefined for anything else.
  */
 export function rideAt(id: string, search: string): RideAddress | undefined {
   if (id.startsWith(groupPrefix)) return groupRideAt(id.slice(groupPrefix.length))
@@ -54,7 +54,7 @@ export function rideAt(id: string, search: string): RideAddress | undefined {
   return id.length === 36 ? { workoutRecordId: id.toLowerCase() } : undefined
 }
 
-/** Compares two addresses. Those that differ only in the planned activity or in letter case name the same ride. */
+/** Whether two addresses of the player stand for the same ride. They may differ in the planned activity and in upper and lower case. */
 export function isSameRide(one: RideAddress | undefined, other: RideAddress | undefined): boolean {
   if (!one || !other) return one === other
   if ('workoutRecordId' in one) return 'workoutRecordId' in other && one.workoutRecordId === other.workoutRecordId
@@ -62,7 +62,7 @@ export function isSameRide(one: RideAddress | undefined, other: RideAddress | un
   return one.workoutId === other.workoutId && one.recommendationReason === other.recommendationReason
 }
 
-/** Options of a simulated ride that testers request in the address, such as `?adminComplete=true`. */
+/** Reads the options for a simulated ride, which testers add to the player's address, such as `?adminComplete=true`. */
 export function mockRideAt(search: string): MockRideOptions | null {
   const query = new URLSearchParams(search)
   if (query.get('adminComplete') !== 'true') return null

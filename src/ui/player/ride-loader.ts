@@ -4,15 +4,18 @@ import { describeError } from '../../core/logging/errors'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import { WorkoutPlayerLoadAbandonedError } from '../../player/session/session-starter'
 
-/** The part of a loaded ride that the loader needs. */
+/** What `RideLoader` needs of a loaded ride. */
 interface Loaded {
   dispose(): void
 }
 
-/** Loads the ride that the address names and holds at most one. A ride that is still loading when the address changes is abandoned. */
+/**
+ * Loads the ride that the player's address stands for, and disposes the previous one. If the address changes meanwhile, the ride that is
+ * still loading is cancelled.
+ */
 export class RideLoader<Address extends object, Ride extends Loaded> {
   controller: Ride | null = null
-  /** The error because of which the ride can't be shown. */
+  /** The error that has prevented the ride from loading. */
   loadFailure: { readonly error: unknown } | null = null
   private wanted: Address | null = null
   private isLoadingController = false
@@ -32,7 +35,7 @@ export class RideLoader<Address extends object, Ride extends Loaded> {
     })
   }
 
-  /** Loads the ride at this address. Null releases the ride when the screen closes. */
+  /** Loads the ride at this address of the player. Null disposes the ride, as its screen closes. */
   show(address: Address | null) {
     this.wanted = address
     this.abandonment.abort()
@@ -43,7 +46,7 @@ export class RideLoader<Address extends object, Ride extends Loaded> {
     void this.load()
   }
 
-  /** Starts one ride after another, until the last address that was asked for is loaded. */
+  /** Loads the ride at the current address. If the address changes meanwhile, the ride at the new address is loaded next. */
   private async load() {
     if (this.isLoadingController) return
     this.isLoadingController = true

@@ -4,7 +4,7 @@ import { destinationAfterRide, type RideToLeave } from './destination'
 import { isSameRide, mockRideAt, rideAt } from './ride-address'
 import { RideLoader } from './ride-loader'
 
-// Opening a ride by its address, and leaving it.
+// These tests open a ride by its address in the player, and leave it.
 
 const guid = 'A1b2c3d4-0000-4000-8000-123456789abc'
 

@@ -42,7 +42,7 @@ import { RideLoader } from './ride-loader'
 import { WorkoutPlayerScreen } from './screen'
 import { WorkoutCompleter } from './workout-completer'
 
-/** The player for the ride that the address names, such as "/workoutplayer/2103". */
+/** The workout player, for the ride in the window's address, such as "/workoutplayer/2103". */
 export const WorkoutPlayerRoute = observer(({ id }: { id: string }) => {
   const services = useServices()
   const frame = use(TitleBarContext)
@@ -62,7 +62,7 @@ export const WorkoutPlayerRoute = observer(({ id }: { id: string }) => {
   useEffect(() => loader.show(address), [loader, address])
   useEffect(() => {
     const messageBus = services.get(MessageBus)
-    // Prevents the computer from sleeping: riders touch neither mouse nor keyboard for hours.
+    // Prevents the computer from sleeping during a ride: riders touch neither mouse nor keyboard for hours.
     void messageBus.publish({ type: MessageType.PowerSavingStart, owner: 'ride' })
     return () => {
       loader.show(null)
@@ -70,8 +70,7 @@ export const WorkoutPlayerRoute = observer(({ id }: { id: string }) => {
     }
   }, [loader, services])
 
-  // Links can open the player above a side panel or the settings, so both are closed first. Those opened during the ride are closed when
-  // the player closes, as a ride may end below them.
+  // Closes side panels and settings when the player opens, as a link may have opened it below them. Also closes them when the ride is over.
   useEffect(() => {
     const close = () => {
       services.get(NavigationStore).closeSidePanel()
@@ -120,24 +119,23 @@ async function wantedRide(
   if ('workoutRecordId' in ride) return ride
   const { workoutId, recommendationReason, plannedActivityId: plannedActivityIdToAssociate, groupSessionInfo = null } = ride
   if (!(await services.get(WorkoutStore).fetchById(workoutId))) {
-    // Downloads a missing workout now: one created on the web a minute ago would come only with the next sync.
+    // Downloads a workout that isn't on this computer yet, such as one that was created on the web a minute ago.
     const download = services.get(WorkoutDownloader).downloadWorkoutData(workoutId)
     await download.catch((cause) => {
       throw new Error(`Workout does not exist. ID: ${workoutId}`, { cause })
     })
   }
   const completer = services.get(WorkoutCompleter)
-  // Simulated rides are for testers only: any page on the web could hold a link that asks for one.
+  // Only testers can open a simulated ride by its address: any page on the web could link to one.
   const shouldMockRide = (completer.canUseWorkoutCompleter ? mockRideAt(search) : null) ?? completer.shouldMockRide
-  // Clears the options, so that the next ride is a real one.
+  // Forgets the options for a simulated ride, so that the next ride is a real one.
   completer.clearMockRideData()
   const basedOnFtp = services.get(MemberService).loggedInMember.ftp
   return { ride: { workoutId, basedOnFtp, plannedActivityIdToAssociate, recommendationReason, groupSessionInfo }, shouldMockRide }
 }
 
 /**
- * Leaves the group's room if the player fails to start, so that the others don't wait for this rider. A room joined in the meantime is
- * kept.
+ * Leaves the group if the player fails to start, so that the other riders don't wait for this one. A group that was joined since is kept.
  */
 async function leaveRoomOnFailure<Ride>(ride: RideAddress | undefined, services: Services, start: () => Promise<Ride>): Promise<Ride> {
   if (!ride || !('groupSessionInfo' in ride)) return start()
@@ -157,20 +155,22 @@ export const screenIn = (frame: WindowFrame, services: Services): PlayerScreen =
   notices: bannerNotificationService,
   window: closingWindow(frame),
   async refreshDayStatus(rideGuid) {
-    // The calendar's colours depend on the ride only after the web service has processed it.
+    // Waits until the web service has processed the ride, because the colours in the calendar depend on its result.
     await services.get(WorkoutRecordStatusService).getWorkoutRecordStatus(rideGuid, true)
     await services.get(DayStatusService).refresh()
   },
   replaceWorkout(workoutId, plannedActivityId) {
     const query = new URLSearchParams({ recommendationReason: `${RecommendationReason.WorkoutComparison}` })
     if (plannedActivityId) query.set('plannedActivityId', plannedActivityId)
-    // Replaces the history entry, so that closing the player leads back to where the rider came from, not to the workout that was
-    // replaced.
+    // Replaces the old workout in the window's history, so that closing the player leads back to the screen before it.
     services.get(NavigationHistory).replace(`/workoutplayer/${workoutId}?${query}`)
   },
 })
 
-/** Window for one ride. The previous ride may still be saving, and releases the window later. */
+/**
+ * Lets a ride prevent the window from closing while it's being saved. Two rides may do so at once, when a new one starts while the last is
+ * still being saved.
+ */
 function closingWindow(frame: WindowFrame): ClosingWindow {
   const ride = {}
   return {

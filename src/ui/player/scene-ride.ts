@@ -11,7 +11,7 @@ const minutes = [
   [42, 50, 60, 40, 'Cooldown'],
 ] as const
 
-/** Workout of 50 minutes with three hard intervals. */
+/** Sample workout of 50 minutes with three hard intervals. */
 export const sceneCourse: Partial<CourseInputs> = {
   sparsePoints: minutes.flatMap(([from, to, first, last]) => [
     { seconds: from * 60, ftpPercent: first },
@@ -23,7 +23,10 @@ export const sceneCourse: Partial<CourseInputs> = {
   ],
 }
 
-/** A real player for scenes and tests, after `seconds` of a ride. The heart rate belt is lost for a minute. */
+/**
+ * Creates a real player for tests and sample screens, and simulates the first `seconds` of a ride. The heart rate belt loses its connection
+ * for a minute.
+ */
 export async function sceneRide(seconds: number, screen: Parameters<typeof testViewModel>[0] = {}) {
   const ride = await testViewModel({ ...screen, ride: { ...screen.ride, course: { ...sceneCourse, ...screen.ride?.course } } })
   const { player, pass } = ride

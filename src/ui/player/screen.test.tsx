@@ -124,7 +124,7 @@ test('Keys steer the ride, even after an intensity was typed', async () => {
   expect(player.stage).toBe(PlayerStage.Paused)
   await userEvent.keyboard('{Enter}')
   expect(player.intensity).toBe(90)
-  // With the focus, the field would handle this key itself.
+  // The arrow key changes the intensity by 1. If the field still had the focus, it would handle the key itself.
   await userEvent.keyboard('{ArrowUp}')
   expect(player.intensity).toBe(91)
 })
@@ -137,7 +137,7 @@ test('During a ride, moving the mouse over the figures shows no controls, and th
     button.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
   }
   const overlay = button.closest<HTMLElement>('#overlay')!
-  // Moves the mouse away first: a previous test may have left it here.
+  // Moves the mouse away from the controls first, as a previous test may have left it there.
   await userEvent.unhover(overlay)
   await expect.poll(() => overlay.style.opacity).toBe('0')
   await userEvent.hover(overlay, { position: { x: 5, y: 5 } })
@@ -146,7 +146,7 @@ test('During a ride, moving the mouse over the figures shows no controls, and th
   tap()
   await expect.poll(() => overlay.style.opacity).toBe('1')
   expect(player.stage).toBe(PlayerStage.Running)
-  // Two taps in a row, as by a shaking hand.
+  // Taps the pause button twice in a row, like a shaking hand. Only the first tap counts.
   tap()
   tap()
   expect({ stage: player.stage, isInPausableState: player.isInPausableState }).toEqual({
@@ -171,7 +171,7 @@ test('Keys still steer the ride after the list of trainer modes was opened by mo
   const config = { allowedTrainerModes: [TrainerMode.Erg, TrainerMode.Resistance], trainerMode: TrainerMode.Erg, useMode }
   const services = { trainerModes: { getUserConfiguration: () => config as any }, devices: { lastActiveTrainer: trainer() } }
   const { player, getByRole } = await showRide(60, { services })
-  // Replaces the real list, which would receive the test's keys.
+  // Prevents the browser from opening the drop-down list, which would receive the test's keys.
   const open = vi.spyOn(HTMLSelectElement.prototype, 'showPicker').mockImplementation(() => {})
   await userEvent.click(getByRole('combobox', { name: 'Trainer Mode' }))
   expect(open).toHaveBeenCalledOnce()

@@ -58,7 +58,7 @@ export const WorkoutPlayerScreen = observer(() => {
   const { aiWorkoutCheckVM, navigationTarget, isMinimal, isRampTest, playerStage, isGroupWorkout, canLeaveGroupRampTest } = controller
   if (state.navigateToRideSummaryAsap) return <WayOut />
   if (navigationTarget === 'devices') return <DevicesInRide />
-  // Riders who give up a group ramp test may stay and watch the others.
+  // After a ramp test in a group, riders who have given up stay here if they may still watch the others.
   if (playerStage === PlayerStageType.Discarded && isRampTest && (!isGroupWorkout || canLeaveGroupRampTest)) return <WayBack />
   if (navigationTarget === 'accepted-ai-replacement') return null
   return (
@@ -82,7 +82,7 @@ export const WorkoutPlayerScreen = observer(() => {
   )
 })
 
-/** Layout of a ride: figures above, chart below. The rider can drag the boundary between them. */
+/** Shows the figures of a ride above its workout chart. The rider can drag the boundary between them. */
 const NormalLayout = observer(() => {
   const members = useService(MemberService)
   const setting = 'workoutPlayerTopSectionHeightPixels'
@@ -107,7 +107,7 @@ const NormalLayout = observer(() => {
   )
 })
 
-/** The chart, with the workout's texts over it. */
+/** The workout chart, with the workout's instructions over it. */
 function ChartPane() {
   const { controller } = useWorkoutPlayer()
   const [place, setPlace] = useState<HTMLElement | null>(null)
@@ -137,16 +137,18 @@ function ChartPane() {
   )
 }
 
-/** Width in pixels of the figures between the two charts of the strip. */
+/** Width in pixels of the figures between the two charts, while the window is a strip at the lower edge of the screen. */
 const stripFigures = 458
 const stripHeight = 94
 
-/** Layout of the strip at the lower edge of the screen: the whole workout, the figures, and the current interval. */
+/**
+ * The player while its window is a strip at the lower edge of the screen: chart of the workout, figures, and chart of the current interval.
+ */
 const MinimalLayout = observer(() => {
   const { controller } = useWorkoutPlayer()
   const [place, setPlace] = useState<HTMLElement | null>(null)
   const size = { width: Math.max(0, (useElementRect(place).width - stripFigures) / 2), height: stripHeight }
-  // Ignores clicks during the countdown, so that an accidental touch doesn't change the start.
+  // Ignores clicks on the chart during the countdown before the ride, as an accidental touch would change where the ride begins.
   const style = { pointerEvents: controller.countdown.isCountingDown ? 'none' : undefined } as const
   return (
     <Strip ref={setPlace}>
@@ -183,7 +185,7 @@ const MinimalLayout = observer(() => {
   )
 })
 
-/** Shows the devices without leaving the ride, for example when one fails. A click on the bar returns to the ride. */
+/** Shows the devices page during a ride, for example when a device fails. A click on the bar above it returns to the ride. */
 const DevicesInRide = observer(() => {
   const { controller } = useWorkoutPlayer()
   const leave = useLeaveForLastScreen()
@@ -216,7 +218,7 @@ function WayBack() {
   return null
 }
 
-/** Starts the steps after a finished ride, or closes the window if the rider has asked for that. */
+/** When the ride is finished, opens the survey and the other screens after it, or closes the window if the rider has asked for that. */
 function useStepsAfterRide() {
   const { logger } = use(ScreenServicesContext)
   const { controller, state } = useWorkoutPlayer()
@@ -235,7 +237,7 @@ function useStepsAfterRide() {
       } catch (error) {
         logger('WorkoutPlayer').logWithIndexing('Failed to initialize post workout flow:', error)
       }
-      // The rider leaves a finished ride by the exit button.
+      // From here on, the exit button is shown, by which the rider leaves the finished ride.
       state.setProcessingWorkoutState('done')
       if (controller.isGroupWorkout) controller.setKeyboardInputDisabled(false)
     }
@@ -245,7 +247,7 @@ function useStepsAfterRide() {
     )
   }, [controller, state, flow, logger])
 
-  // Leaves the ride for riders who have chosen "Save & Close".
+  // Leaves the finished ride by itself if the rider has chosen "Save & Close" during the ride.
   const leave = useEffectEvent(useLeaveCompletedRide())
   useEffect(() => {
     let isGone = false
@@ -263,7 +265,7 @@ function useStepsAfterRide() {
   }, [state, flow])
 }
 
-/** Leads to the ride in the calendar, or closes the window if the rider has asked for that. */
+/** Closes the player and opens the calendar at the finished ride, or closes the window if the rider has asked for that. */
 function WayOut() {
   const { logger } = use(ScreenServicesContext)
   const { controller } = useWorkoutPlayer()

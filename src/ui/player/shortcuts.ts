@@ -13,27 +13,27 @@ import { useWorkoutPlayer } from './provider'
 /** Milliseconds during which a second press of the same key is ignored, as a shaking hand presses twice. */
 export const playPause = 400
 
-/** Milliseconds before a key can switch microphone or camera again, so that a double press doesn't undo itself. */
+/** Milliseconds before the same key can switch the microphone or camera again, so that a double press doesn't undo itself. */
 const devicePause = 750
 
 const turboRoles = [MemberRole.Admin, MemberRole.Employee, MemberRole.SimulatedDevices]
 
-/** Whether the player may handle a key. Dialogs, menus and lists handle their keys themselves. */
+/** Whether the workout player may handle a pressed key. Dialogs, menus and lists handle their keys themselves. */
 export const isForPlayer = ({ target, defaultPrevented }: KeyboardEvent, { keyboardInputDisabled }: WorkoutPlayerViewModel) =>
   !defaultPrevented &&
   !keyboardInputDisabled &&
   !(target instanceof Element && target.closest('select, [role="menu"], [role="dialog"], [role="alertdialog"][aria-modal]'))
 
-/** Whether a key is typed into a text field. Number fields take neither letters nor spaces. */
+/** Whether the pressed key is text for a field. Number fields take neither letters nor spaces, so these keys still control the ride. */
 export const isTyping = ({ target }: KeyboardEvent) =>
   target instanceof Element &&
   target.matches('textarea, [contenteditable], input:not([type="number"], [type="range"], [type="checkbox"], [type="radio"])')
 
-/** Whether arrow keys move the focused element, such as a slider, the chart's mark, or the handle between the sections. */
+/** Whether the focused element uses the arrow keys itself, such as a slider or the line in the workout chart. */
 export const keepsArrows = ({ target }: KeyboardEvent) =>
   target instanceof Element && target.matches('input, textarea, [role="slider"], [role="separator"]')
 
-/** Registers the keyboard shortcuts that steer a ride on screen. */
+/** Handles the keyboard shortcuts that control a ride. */
 export function usePlayerShortcuts(player: WorkoutPlayerViewModel) {
   const messageBus = useService(MessageBus)
   const settings = useService(MemberSettingService)

@@ -4,8 +4,8 @@ import { PlayerStage } from '../../player/commands'
 import type { WorkoutPlayerViewModel } from '../../player/view-model/workout-player-view-model'
 
 /**
- * Sensor readings as the screen shows them. Each sensor sends at its own pace; while the ride runs, all figures change together once a
- * second, so that they are easy to read.
+ * Power, heart rate and cadence as the player shows them. Each sensor sends at its own pace, but the screen changes all figures together,
+ * once a second, so that they are easy to read.
  */
 export class ShownReadings {
   state: DeviceState
@@ -15,7 +15,7 @@ export class ShownReadings {
     makeObservable(this, { state: observableRef })
   }
 
-  /** Starts following the player. Returns a function that stops it. */
+  /** Starts updating the readings. Returns a function that stops it. */
   follow = () =>
     reaction(
       () => (this.player.stage === PlayerStage.Running ? this.player.tickToDisplay : this.player.deviceState),

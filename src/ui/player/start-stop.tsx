@@ -15,19 +15,19 @@ import { messages } from './messages'
 import { useWorkoutPlayer } from './provider'
 import { playPause } from './shortcuts'
 
-/** Milliseconds for which the controls stay visible after the last movement. */
+/** Milliseconds for which the start and pause buttons stay visible after the mouse has moved. */
 const shownFor = 3000
 
 /**
- * Controls over the figures that start, pause and end the ride. While it runs they are hidden until the mouse moves over them or the rider
- * touches anywhere. The first touch only shows them: a drop of sweat on a hidden button mustn't pause the ride.
+ * Buttons over the figures that start, pause and end the ride. During the ride they are hidden until the mouse moves over them or the rider
+ * touches the area. The first touch only shows them: a drop of sweat mustn't pause the ride.
  */
 export const StartStopOverlay = observer(() => {
   const { trackClick } = use(ScreenServicesContext)
   const { controller, groupNetworkManager: room } = useWorkoutPlayer()
   const { stage, isInPausableState: isPausable, isGroupWorkout, isSpectating } = controller
   const isCompact = controller.isMinimal || isGroupWorkout
-  // Riders control their own ramp test once it runs, also in a group.
+  // In a group, only the host can pause a workout. A ramp test that is running can be paused by each rider.
   const isOwnTest = controller.isRampTest && (stage === PlayerStage.Running || stage === PlayerStage.Paused)
   const isOwnHost = room && steersOwnRide(room, stage)
   const isFollower = isSpectating || (isGroupWorkout && !isOwnHost && !isOwnTest)
@@ -65,7 +65,8 @@ export const StartStopOverlay = observer(() => {
           <Sign size={size / 2} color="white" />
         </RoundButton>
       )}
-      {/* Label and exit button. They are hidden during the ride but keep their space, so that the start button doesn't move. */}
+      {/* Text and exit button beside the start button. During the ride they are hidden but keep their space, so that the start button
+          doesn't move. */}
       <Rest style={{ visibility: isPausable && !isFollower ? 'hidden' : undefined }}>
         {canStart && (
           <Hints>
@@ -85,7 +86,7 @@ export const StartStopOverlay = observer(() => {
   )
 })
 
-/** Closes a workout that hasn't begun, and ends one that has. */
+/** Button that closes a workout that hasn't begun, or ends one that has. */
 const EndWorkoutButton = observer(() => {
   const { trackClick } = use(ScreenServicesContext)
   const { controller } = useWorkoutPlayer()
@@ -131,7 +132,7 @@ function useControlsOnDemand(isPausable: boolean) {
   const handlers = {
     onPointerMove({ pointerType, target, currentTarget }: PointerEvent) {
       if (pointerType !== 'mouse') return
-      // Hides the controls on a click between them: riders point at the figures there.
+      // Hides the buttons when the mouse points beside them, because riders point at the figures there.
       if (target === currentTarget) hide()
       else showForNow()
     },
@@ -141,7 +142,7 @@ function useControlsOnDemand(isPausable: boolean) {
       if (pointerType !== 'mouse' || target !== currentTarget) showForNow()
     },
     onClickCapture(event: MouseEvent) {
-      // A click by keyboard has a `detail` of 0. It's never blocked, as only visible buttons can have the focus.
+      // Ignores the first touch, which only shows the buttons. Clicks by keyboard, which have a `detail` of 0, always count.
       if (wasHidden.current && event.detail > 0) event.stopPropagation()
       wasHidden.current = false
     },
@@ -158,7 +159,7 @@ const Overlay = kitElement('div')<{ isRiding: boolean; isCompact: boolean }>(({ 
   alignItems: 'center',
   justifyContent: 'center',
   gap: isCompact ? 12 : 16,
-  // Translucent while riding, so that the figures stay visible.
+  // During a ride the background is translucent, so that the figures behind the buttons stay visible.
   background: isRiding ? 'rgba(21,21,21,0.5)' : 'rgba(21,21,21,0.95)',
   transition: 'opacity 300ms',
   touchAction: 'none',

@@ -31,7 +31,7 @@ interface RideScreenProps {
 
 const connected = () => [trainer(), strap('Strap 1201', DeviceConnectionStatus.Connected)]
 
-/** The whole screen of a ride for scenes and tests, with stubs for the window's services. */
+/** The whole screen of the workout player for tests and sample screens, with stubs for the window's services. */
 export function RideScreen({ player, room, width = 960, height = 640, devices = connected(), services = [], children }: RideScreenProps) {
   const settings = {
     value: (key: string) => memberSettingDefaults[key as keyof typeof memberSettingDefaults] ?? null,
@@ -64,6 +64,6 @@ const Window = kitElement('div')({
   display: 'flex',
   flexDirection: 'column',
   margin: -24,
-  // Widens the gallery's page to the ride's width: on a phone it would be narrower.
+  // Makes the page that shows the sample screen as wide as the player. On a phone it would be narrower.
   'main:has(&)': { minWidth: 'max-content' },
 })

@@ -9,16 +9,16 @@ import { Paragraph } from '../kit/text'
 import { colorPalette } from '../kit/tokens'
 import { useService } from '../shell/use-view-model'
 
-/** Lets testers finish a workout at once, to see the steps after a ride. */
+/** Lets testers finish a workout at once with a simulated ride, to see the survey and the other screens after it. */
 export class WorkoutCompleter {
   readonly radioOptions = [
     { label: 'Pass', multiplier: 1 },
     { label: 'Fail', multiplier: 0.75 },
     { label: 'Super Pass', multiplier: 1.25 },
   ] as const
-  /** Factor by which the simulated ride's power differs from the targets. */
+  /** Factor by which the simulated rider's power differs from the workout's target. */
   multiplier = 1
-  /** Options for a simulated ride. They apply to the next ride only. */
+  /** Options for a simulated ride. Null if the next ride is a real one. */
   shouldMockRide: MockRideOptions | null = null
 
   constructor(private readonly members: Pick<MemberService, 'roles'>) {
@@ -33,7 +33,7 @@ export class WorkoutCompleter {
     this.multiplier = multiplier
   }
 
-  /** Sets the options of the next ride. Call it before the workout is opened. Returns null if the member lacks the role. */
+  /** Makes the next ride a simulated one. Call it before the workout is opened. Returns null if the member may not simulate rides. */
   generateMockRideOptions(): MockRideOptions | null {
     if (!this.canUseWorkoutCompleter) return null
     this.shouldMockRide = { multiplier: this.multiplier, pauseGapSeconds: 0 }
@@ -45,7 +45,7 @@ export class WorkoutCompleter {
   }
 }
 
-/** Choice of how well the simulated ride goes. */
+/** Radio buttons for how well the simulated rider follows the workout. */
 export const AdminWorkoutCompleter = observer(() => {
   const completer = useService(WorkoutCompleter)
   return (

@@ -8,13 +8,13 @@ import { kitElement } from '../kit/kit-element'
 import { colorPalette, fontFamily } from '../kit/tokens'
 import { summaryHeight } from './interval-summary'
 
-/** Heights of the text in percent of the chart's height. */
+/** Font sizes of the workout's instructions, in percent of the chart's height. */
 const sizes = { [WorkoutTextSize.Small]: 6.5, [WorkoutTextSize.Medium]: 10, [WorkoutTextSize.Large]: 20 }
 const margin = 40
 
 /**
- * Shows texts of the workout and notices of the player, in letters that can be read from the bike. A click dismisses a workout's text.
- * Notices let clicks through: after "Workout Paused", riders select another second on the chart below.
+ * Shows the workout's instructions and the player's notices over the chart, in letters that can be read from the bike. A click closes an
+ * instruction. Notices such as "Workout Paused" let clicks through to the chart.
  */
 export const WorkoutTextOverlay = observer(({ controller }: { controller: WorkoutPlayerViewModel }) => {
   const [place, setPlace] = useState<HTMLElement | null>(null)
@@ -26,7 +26,7 @@ export const WorkoutTextOverlay = observer(({ controller }: { controller: Workou
     words: '',
     isDismissed: false,
   })
-  // Keeps the previous words while they fade out.
+  // Keeps showing the last text while it fades out.
   if (text !== last.text) setLast({ text, words: text ?? last.words, isDismissed: false })
   const isShown = text !== null && !last.isDismissed
   const size = sizes[controller.member.member?.workoutTextSize ?? WorkoutTextSize.Medium]
@@ -39,7 +39,8 @@ export const WorkoutTextOverlay = observer(({ controller }: { controller: Workou
       isShown={isShown}
       style={{
         fontSize: Math.min(wanted, largestFit(last.words, width - 2 * margin, height)),
-        // Ignores clicks during the countdown, so that an accidental touch doesn't change the start.
+        // Notices let clicks through to the chart. During the countdown they don't, as an accidental touch would change where the ride
+        // begins.
         pointerEvents: controller.text?.isInstructionalText || isCountingDown ? undefined : 'none',
       }}
       onClick={() => setLast({ ...last, isDismissed: true })}
@@ -50,8 +51,8 @@ export const WorkoutTextOverlay = observer(({ controller }: { controller: Workou
 })
 
 /**
- * Largest font size in pixels at which the words fit. Assumes letters half as wide as high, lines 1.2 times as high, and a fifth of the
- * area lost to line breaks.
+ * Returns the largest font size in pixels at which the text fits. It assumes letters half as wide as high, lines 1.2 times as high, and a
+ * fifth of the area lost to line breaks.
  */
 const largestFit = (words: string, width: number, height: number) =>
   Math.sqrt((0.8 * width * height) / (0.5 * 1.2 * Math.max(1, words.length)))
@@ -62,7 +63,7 @@ const Layer = kitElement('div')<{ isShown: boolean }>(({ isShown }) => ({
   display: 'grid',
   placeItems: 'center',
   paddingInline: margin,
-  // Room for the summary of the last interval, which covers the lower edge.
+  // Leaves room at the lower edge for the band that shows how the last interval was ridden.
   '&:has(+ [data-shown="true"])': { paddingBottom: summaryHeight },
   overflow: 'hidden',
   background: 'rgba(0,0,0,0.4)',

@@ -26,10 +26,12 @@ interface LevelUpCelebrationProps {
   hideClose?: boolean
 }
 
-/** Milliseconds from one zone's appearance to the next. */
+/** Milliseconds between the appearance of one training zone and the next. */
 const trail = 350
 
-/** Counts up to the rider's new level, then shows the other zones that have risen. */
+/**
+ * Celebrates a ride: counts up to the rider's new level in the ride's training zone, then shows the other zones whose levels have risen.
+ */
 export const LevelUpCelebration = observer(({ animationData, closeClick, hideClose = false }: LevelUpCelebrationProps) => {
   const { mainProgressionZone, mainProgressionFinal, mainProgressionIncrease, secondaryProgressions, celebrate } = animationData
   const party = celebrate ? 50 : 0
@@ -98,14 +100,14 @@ export const LevelUpCelebration = observer(({ animationData, closeClick, hideClo
 const LevelCount = observer(({ level }: { level: number }) => formatLevel(useSpringValue(level, countingSpring), displayLanguage()))
 
 interface ProgressionIncreaseRowProps {
-  /** The zone's name, or the level before the ride. */
+  /** Name of the training zone, or the rider's level in it before the ride. */
   title: string | number
   deltaValue: number
   endValue: number
   type?: 'full' | 'slim'
 }
 
-/** Shows a rise such as "Tempo 3.8 (+1.0)" or "4.6 → 5.3 (+0.7)". */
+/** Shows how a level in a training zone has risen, such as "Tempo 3.8 (+1.0)" or "4.6 → 5.3 (+0.7)". */
 export const ProgressionIncreaseRow = observer(({ title, deltaValue, endValue, type = 'full' }: ProgressionIncreaseRowProps) => {
   const { mode } = currentTheme()
   const locale = displayLanguage()
@@ -126,9 +128,9 @@ export const ProgressionIncreaseRow = observer(({ title, deltaValue, endValue, t
 
 export interface WorkoutCompletePanelProps {
   closeClick: () => void
-  /** Warning that the ride isn't saved yet. */
+  /** Warning that the ride isn't saved yet. It's missing once the ride is saved. */
   notice?: string
-  /** Advice for the next ride. Only administrators see it so far. */
+  /** Text that recommends an article for the next ride. Only administrators see it so far. */
   ctaDesc?: string
   ctaLinkText?: string
   ctaLink?: string

@@ -3,7 +3,7 @@ import { PerceivedEffort } from '../../domain/rides/survey/survey-elements'
 import type { WorkoutCompletePanelProps } from './celebration'
 
 interface Article {
-  /** Path of the article in the blog. */
+  /** Last part of the article's address in the blog. */
   path: string
   title: string
   why: string
@@ -11,7 +11,7 @@ interface Article {
 
 const sleep = { path: 'sleep', title: 'Sleep and Training', why: 'Sleep is when your body gets stronger.' }
 
-/** Articles by the rider's answer. In English only, as only administrators see them. */
+/** Articles from the blog, by the rider's answer to the survey. They are in English only, as only administrators see them. */
 const articles: Partial<Record<PerceivedEffort, Article>> = {
   [PerceivedEffort.Time]: { path: 'time', title: 'Training With Little Time', why: 'Short workouts count, too.' },
   [PerceivedEffort.Intensity]: { path: 'intensity', title: 'Pacing Hard Workouts', why: 'Hard intervals can be learned.' },
@@ -29,7 +29,7 @@ const articles: Partial<Record<PerceivedEffort, Article>> = {
   [PerceivedEffort.Other]: { path: 'bad-days', title: 'Bad Days on the Bike', why: 'Everybody has them.' },
 }
 
-/** Chooses an article that may help the rider next time, by their answer to the survey. */
+/** Chooses an article from the blog that may help the rider next time, by their answer to the survey after the ride. */
 export function educationFor(kind: PerceivedEffort, links: Pick<DesktopLinkProvider, 'articleUrl'>): Partial<WorkoutCompletePanelProps> {
   const { path, title, why } = articles[kind] ?? sleep
   return { ctaDesc: why, ctaLinkText: title, ctaLink: links.articleUrl(path, title) }

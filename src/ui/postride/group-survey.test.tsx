@@ -14,7 +14,7 @@ import { standIn } from '../settings/devices/test-devices'
 import { NavigationHistory } from '../shell/navigation-history'
 import { servicesAfterRide } from './test-window'
 
-/** Finishes a ride in a group workout. */
+/** Simulates a member who finishes a ride in a group. */
 async function finish({ isOnline = true } = {}) {
   const ride = await groupSceneRide(60, { progressionId: ProgressionId.Threshold })
   const room = new TestRoom()
@@ -43,21 +43,21 @@ async function finish({ isOnline = true } = {}) {
 
 test('Leaving a group after the ride shows its survey, and then the levels rising from those before the ride', async () => {
   const { room, told, opened, getByTestId, getByRole, getByText } = await finish()
-  // The member can talk to the other riders until then.
+  // The microphone stays on until the member leaves, so that they can talk to the other riders.
   expect(room.mediaDeviceHandler.microphone.isOn).toBe(true)
   await userEvent.click(getByTestId('endWorkoutButton'))
   expect(room.mediaDeviceHandler.microphone.isOn).toBe(false)
   await userEvent.click(getByText('Hard', { exact: true }))
   await userEvent.click(getByRole('button', { name: 'Submit' }))
   await userEvent.click(getByRole('button', { name: 'Next' }))
-  // An answer without a reason leads to the article about sleep.
+  // The member has given no reason for "Hard", so the article about sleep is recommended.
   await expect.element(getByRole('link', { name: 'Sleep and Training' })).toBeVisible()
   await userEvent.click(getByRole('button', { name: 'Continue' }))
   await expect.poll(() => opened).toEqual(['/webview/calendar?activityId=5'])
   const toldOf = (what: string) => (told as unknown[][]).filter(([first]) => first === what)
   expect(toldOf('answer')).toEqual([['answer', 'ride', 3, null, null]])
   expect(toldOf('levels')[0]![2]).toMatchObject([{ fromProgressionLevel: 4.8, toProgressionLevel: 5.2 }, [{}, {}]])
-  // Synchronisation was paused for the survey and resumed after it.
+  // Synchronisation got two messages: to pause while the survey was open, and to go on after it.
   expect(toldOf('eliciting-user-input')).toHaveLength(2)
 })
 

@@ -18,7 +18,7 @@ import { usePostWorkoutFlow } from './provider'
 import { SurveyView } from './survey'
 import { SurveyPreview } from './survey-preview'
 
-/** Shows the survey to a member who leaves a group workout. The other riders may still ride or talk. */
+/** Shows the survey about a group ride when the member leaves. The other riders may still be riding or talking. */
 export const GroupSurvey = observer(() => {
   const { state } = useWorkoutPlayer()
   const { groupSurvey, processingWorkoutState, debugShowSurvey } = state
@@ -26,7 +26,7 @@ export const GroupSurvey = observer(() => {
   return processingWorkoutState === 'survey' && groupSurvey && <SurveyOfRide data={groupSurvey} />
 })
 
-/** Milliseconds after which a result without levels is closed, as its screen would be empty. */
+/** Milliseconds after which the screen after the survey closes itself if the ride has changed no levels. */
 const emptyTime = 2000
 
 const SurveyOfRide = observer(({ data }: { data: SurveyData }) => {
@@ -34,7 +34,7 @@ const SurveyOfRide = observer(({ data }: { data: SurveyData }) => {
   const { services, levelsBeforeRide, ride } = usePostWorkoutFlow()
   const links = useService(DesktopLinkProvider)
   const [survey, setSurvey] = useState<PostWorkoutSurvey | null>(null)
-  /** Result of the answer; null if the rider has skipped the question. */
+  /** What the ride has changed, according to the answer. Null if the rider has skipped the survey. */
   const [result, setResult] = useState<RideResult | null>()
   const [isComplete, complete] = useState(false)
   const isAsked = useIsAsked(data)
@@ -101,7 +101,7 @@ const SurveyOfRide = observer(({ data }: { data: SurveyData }) => {
   )
 })
 
-/** Decides once whether to show the survey. Without a connection the result of an answer can't be computed. */
+/** Whether to show the survey. That's decided once. When offline it's skipped, because the rider's new levels can't be computed. */
 function useIsAsked({ surveyOptionStubs }: SurveyData): boolean {
   const { controller } = useWorkoutPlayer()
   const { services } = usePostWorkoutFlow()

@@ -15,7 +15,7 @@ import { paletteColorForMode } from '../kit/tokens'
 import { useRoles } from '../shell/hooks'
 import { messages } from './messages'
 
-/** Height in pixels of a chart with its header, and of the messages that replace it. */
+/** Height in pixels of the chart of levels with its header. Messages in place of the chart have the same height. */
 const height = 312
 
 export const BasedOnFtpLabel = observer(({ ftp }: { ftp: number }) => (
@@ -37,7 +37,7 @@ interface WorkoutLevelsPanelProps {
   ftpValue?: number
 }
 
-/** Chart of the levels after a workout, beside the workout's target in each zone. */
+/** Chart of the rider's levels in the training zones after a workout, beside the level that the workout aims at in each zone. */
 export const WorkoutLevelsPanel = observer(({ data, showWorkoutTarget = false, isLoading = false, ftpValue }: WorkoutLevelsPanelProps) => (
   <div>
     <Header>
@@ -62,10 +62,10 @@ export const WorkoutLevelsPanel = observer(({ data, showWorkoutTarget = false, i
 
 interface ProgressionLevelsPanelProps {
   isLoading: boolean
-  /** Called once the panel has been visible for a moment. */
+  /** Called when the chart has been visible for a moment. */
   onLoaded?: () => void
   projectedProgressionLevels?: readonly ProjectedLevel[] | null
-  /** Shows the levels before the ride, too. */
+  /** Shows the rider's levels before the ride beside the new ones. */
   showInitial: boolean
   showLegend?: boolean
   /** FTP in watts. */
@@ -74,7 +74,7 @@ interface ProgressionLevelsPanelProps {
   showCurrentLevelLines?: boolean
 }
 
-/** Chart of how the levels change. Only zones that change are highlighted. */
+/** Chart of how a ride or a new FTP changes the rider's levels in the training zones. Only zones that change are highlighted. */
 export const ProgressionLevelsPanel = observer((props: ProgressionLevelsPanelProps) => {
   const { isLoading, onLoaded, projectedProgressionLevels, showInitial, ftpValue } = props
   const { showLegend = true, showWorkoutTarget = false, showCurrentLevelLines = true } = props

@@ -1,6 +1,6 @@
 import { defineMessages } from '../../members/locale/catalog'
 
-/** Headings of the summary, by the change of the member's levels. */
+/** Headings of the summary after a ride, by how the rider's levels in the training zones have changed. */
 export const levelChangeHeadings = defineMessages({
   increase: 'Your Rider Levels Increased!',
   none: 'Your Rider Levels Are Up-to-Date',

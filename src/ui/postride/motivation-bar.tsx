@@ -25,8 +25,8 @@ import { messages } from './messages'
 const SurveyAnswerContext = createContext<SurveyAnswerState | null>(null)
 
 /**
- * Keeps the state of the motivation question. Wrap it around the player's whole screen, as the bar itself may be unmounted and mounted
- * again.
+ * Keeps whether the rider was asked how motivated they are, and the answer. Wrap it around the player's whole screen, as the question
+ * itself may be unmounted and mounted again.
  */
 export function SurveyAnswerProvider({ clock, children }: { clock?: Clock; children?: ReactNode }) {
   const members = useService(MemberService)
@@ -37,11 +37,11 @@ export function SurveyAnswerProvider({ clock, children }: { clock?: Clock; child
 
 interface AutoCloseEmojiRatingProps {
   workoutStarted?: boolean
-  /** Stores the answer. If the promise is rejected, the rider can answer again. */
+  /** Stores how motivated the rider is. If the promise is rejected, the rider can answer again. */
   onResponseSelected: (answer: MotivationAnswer) => Promise<unknown>
 }
 
-/** Asks above the chart how motivated the rider is. Closes itself soon after the workout has started. */
+/** Asks how motivated the rider is, above the workout chart. Closes itself soon after the ride has started. */
 export const AutoCloseEmojiRating = observer(({ workoutStarted = false, onResponseSelected }: AutoCloseEmojiRatingProps) => {
   const state = use(SurveyAnswerContext)
   const hasRole = state?.hasMotivationSurveyRole
@@ -94,7 +94,7 @@ export const AutoCloseEmojiRating = observer(({ workoutStarted = false, onRespon
   )
 })
 
-/** Pictures of faces, because not every system has a font with these emoji. */
+/** The answers are faces from weary to beaming. They are pictures, because not every system has a font with these emoji. */
 const faces = [
   [MotivationAnswer.NoMotivation, messages.wearyFace, weary],
   [MotivationAnswer.LowMotivation, messages.worriedFace, worried],
@@ -103,7 +103,10 @@ const faces = [
   [MotivationAnswer.HighMotivation, messages.beamingFace, beaming],
 ] as const
 
-/** Unwraps the default export of these CommonJS files: the tests' bundler does so itself, the build doesn't. */
+/**
+ * Returns the picture of a face as a data URL. The build puts the contents of the imported files into `default`, the tests' bundler
+ * doesn't.
+ */
 function pictureOf(icon: typeof weary & { default?: typeof weary }) {
   const { body, width, height } = icon.default ?? icon
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}">${body}</svg>`
@@ -158,7 +161,10 @@ const Bar = kitElement('section')<{ isFading: boolean }>(({ isFading }) => ({
 
 const Thanks = kitElement('div')({ display: 'flex', flex: 1, alignItems: 'center', justifyContent: 'center', gap: 12 })
 
-/** Both lines share one grid cell, so that nothing moves under the rider's finger. */
+/**
+ * Holds two lines of text, of which one is visible: an explanation, later a countdown. They share one grid cell, so that nothing moves
+ * under the rider's finger.
+ */
 const Lines = kitElement('div')({ display: 'grid', '& > *': { gridArea: '1 / 1' } })
 
 const Line = kitElement(Paragraph)<{ isShown: boolean }>(({ isShown }) => ({

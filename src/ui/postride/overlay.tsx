@@ -18,7 +18,7 @@ import { PostWorkoutPanel } from './panel'
 import { usePostWorkoutFlow } from './provider'
 import { SurveyView } from './survey'
 
-/** Shows the steps after a ride over the player. */
+/** Covers the player with the screens after a ride: analysis, survey and summary. */
 export const PostWorkoutFlowOverlay = observer(() => {
   const flow = usePostWorkoutFlow()
   const { state } = flow
@@ -37,11 +37,11 @@ export const PostWorkoutFlowOverlay = observer(() => {
 })
 
 export interface ProcessingViewProps {
-  /** The ride is processed, so the rider may leave. */
+  /** True when the ride is processed and the rider may leave the player. */
   isDone?: boolean
 }
 
-/** Tells that the ride is being analysed, or that it's done. */
+/** Says that the finished ride is being analysed, or that this is done. */
 export const ProcessingView = observer(({ isDone = false }: ProcessingViewProps) => (
   <Processing role="status">
     {isDone ? <CheckCircleIcon size={48} color="green3" /> : <LoadingSpinner isDecorative size={48} />}
@@ -51,7 +51,7 @@ export const ProcessingView = observer(({ isDone = false }: ProcessingViewProps)
   </Processing>
 ))
 
-/** Shows administrators the processing view during a ride, which goes on below. */
+/** Shows administrators, during a ride, what riders see while a finished ride is processed. The ride goes on below. */
 export const ProcessingPreview = ({ onClose }: { onClose: () => void }) => (
   <WholeWindow showsRide onClose={onClose}>
     <ProcessingView />
@@ -92,7 +92,10 @@ function Summary({ flow, state }: StepProps<StateIn<'summary'>>) {
   return <PostWorkoutPanel {...summary.summaryInformation} />
 }
 
-/** Milliseconds within which a ride is usually stored. It takes longer if the disk is full or another program locks the database. */
+/**
+ * Milliseconds after which the rider is told that the ride isn't saved yet. That happens if the disk is full or another program locks the
+ * database.
+ */
 const usualStoring = 5000
 
 const Complete = observer(({ flow }: Pick<StepProps, 'flow'>) => {
@@ -110,8 +113,8 @@ const Complete = observer(({ flow }: Pick<StepProps, 'flow'>) => {
 })
 
 /**
- * Error boundary of a step, as the rider can't close the steps. A step that fails to render leads to the last step, and the last one to
- * the ride in the calendar.
+ * Error boundary around a screen after a ride, which the rider couldn't close. If it fails to render, the last of these screens opens. If
+ * that fails, too, the ride is shown in the calendar.
  */
 class Step extends Component<{ flow: PostWorkoutFlowViewModel; children: ReactNode }, { hasFailed: boolean }> {
   static override contextType = ScreenServicesContext
@@ -133,14 +136,14 @@ class Step extends Component<{ flow: PostWorkoutFlowViewModel; children: ReactNo
 }
 
 interface WholeWindowProps extends Pick<LayerProps, 'subject'> {
-  /** Makes the background translucent, so that the ride stays visible. */
+  /** Makes the dialog's background translucent, so that the ride stays visible. */
   showsRide?: boolean
-  /** Closes a preview. Riders have no such button and go through all steps. */
+  /** Called by the close button, which only previews for administrators have. Riders go through all screens. */
   onClose?: () => void
   children: ReactNode
 }
 
-/** Dialog that covers the player. The player's keys and buttons are inactive meanwhile. */
+/** Dialog that covers the player, whose keys and buttons are inactive meanwhile. */
 export const WholeWindow = observer(({ subject, showsRide = false, onClose, children }: WholeWindowProps) => (
   <Cover
     role="dialog"

@@ -75,7 +75,7 @@ export const DecreaseWithoutPrimaryLevel = () => (
   </AfterRide>
 )
 
-/** A scored workout, which has a target in each zone. */
+/** The summary after a workout that aims at a certain level in each training zone. */
 export const ScoredWorkout = () => (
   <AfterRide roles={[MemberRole.WorkoutScoring]}>
     <Panel progressionLevels={projected().map((level, index) => ({ ...level, keyLevel: 5, workoutTarget: 5.3 - index / 2 }))} />
@@ -90,7 +90,7 @@ export const DetectedFtp = () => (
   </AfterRide>
 )
 
-/** All notices in place of a detected FTP, including the longest one. */
+/** Each notice that says why no FTP can be detected, including the longest one. */
 export const NoDetectedFtp = () => (
   <>
     <AfterRide>

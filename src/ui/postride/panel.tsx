@@ -22,20 +22,20 @@ import { levelChangeHeadings, messages } from './messages'
 export interface PostWorkoutPanelInfo {
   /** FTP in watts. */
   ftp: number
-  /** Result of the check for a new FTP. Null if the web service couldn't be reached. */
+  /** Whether the ride has led to a new FTP. Null if the web service couldn't be reached. */
   postWorkoutDetectionCheck: PostWorkoutDetection | null
-  /** Data of the zone that the ride trains. When it's null, the panel omits that zone's level. */
+  /** The rider's new level in the ride's training zone. If it's null, the summary leaves this level out. */
   celebrationData: CelebrationData | null
   progressionLevels: readonly ProjectedLevel[]
-  /** Leaves the panel. */
+  /** Called when the rider leaves the summary. */
   onNext: () => void
-  /** The panel is shown in the administrators' preview. */
+  /** An administrator previews the summary. */
   isDebug?: boolean
 }
 
 const arrival = { mass: 1, stiffness: 180, damping: 30 }
 
-/** Shows how a ride has changed the rider's levels. Fills the available height. */
+/** Summary after a ride. It shows how the rider's levels in the training zones have changed, and fills the available height. */
 export const PostWorkoutPanel = observer((info: PostWorkoutPanelInfo) => {
   const { ftp, celebrationData, progressionLevels } = info
   const { next, notices } = useAiFtpAfterRide(info)
@@ -93,13 +93,13 @@ export const PostWorkoutPanel = observer((info: PostWorkoutPanelInfo) => {
   )
 })
 
-/** Returns "increase" if any level rises, even if others fall. */
+/** Tells how the rider's levels have changed as a whole: "increase" if any level has risen, even if others have fallen. */
 export function levelChangeKind(levels: readonly ProjectedLevel[]): keyof typeof levelChangeHeadings {
   if (levels.some(({ displayFinalLevel, previousDisplayLevel }) => displayFinalLevel > previousDisplayLevel)) return 'increase'
   return levels.some(({ displayFinalLevel, previousDisplayLevel }) => displayFinalLevel < previousDisplayLevel) ? 'decrease' : 'none'
 }
 
-/** Level of the zone that the workout trains. */
+/** The rider's new level in the training zone of the workout. */
 const PrimaryLevel = observer(({ mainProgressionFinal, mainProgressionZone, mainProgressionIncrease }: CelebrationData) => {
   const locale = displayLanguage()
   return (
@@ -134,7 +134,7 @@ function ScoredLevels({ ftp, progressionLevels }: Pick<PostWorkoutPanelInfo, 'ft
 
 const Room = kitElement('div')({ position: 'relative', width: '100%', height: '100%', overflow: 'hidden' })
 
-/** Confetti that starts between heading and chart and flies behind them. */
+/** Place for confetti, which flies behind the heading and the chart. */
 const Party = kitElement('div')({ position: 'absolute', top: 'calc(50% - 360px)', left: 'calc(50% - 480px)', width: 960 })
 
 const Scroll = kitElement('div')({

@@ -6,7 +6,7 @@ import { useService } from '../shell/use-view-model'
 
 const PostWorkoutFlowContext = createContext<PostWorkoutFlowViewModel | null>(null)
 
-/** Returns the steps after the ride on screen. Throws outside of a `PostWorkoutFlowProvider`. */
+/** Returns the view model of the screens after a ride. Throws outside of a `PostWorkoutFlowProvider`. */
 export function usePostWorkoutFlow(): PostWorkoutFlowViewModel {
   const flow = use(PostWorkoutFlowContext)
   if (!flow) throw new Error('usePostWorkoutFlow must be used within a PostWorkoutFlowProvider')
@@ -15,12 +15,15 @@ export function usePostWorkoutFlow(): PostWorkoutFlowViewModel {
 
 export interface PostWorkoutFlowProviderProps {
   ride: FinishedRide
-  /** The player that has shown the ride. It's missing in a preview. Later changes of this property are ignored. */
+  /** The player that has shown the ride. Missing when an administrator previews the screens after a ride. Only the first value is used. */
   player?: PlayerAfterRide
   children?: ReactNode
 }
 
-/** Creates the steps after a ride, anew for each ride. They use the FTP from the time of creation, even if the ride changes it. */
+/**
+ * React context for the screens after a ride: analysis, survey and summary. Their texts use the FTP from before the ride, even if the ride
+ * changes it.
+ */
 export function PostWorkoutFlowProvider({ ride, player, children }: PostWorkoutFlowProviderProps) {
   const services = useService(PostWorkoutServices)
   const { rideGuid, workoutId, progressionId, isIntroRide, isGroupWorkout } = ride
@@ -34,7 +37,7 @@ export function PostWorkoutFlowProvider({ ride, player, children }: PostWorkoutF
   return <PostWorkoutFlowContext value={flow}>{children}</PostWorkoutFlowContext>
 }
 
-/** Provides the steps after the ride that the player shows. */
+/** Connects the player with the screens after its ride: analysis, survey and summary. */
 export const PostWorkoutFlowBridge = observer(({ children }: { children?: ReactNode }) => {
   const { controller, state } = useWorkoutPlayer()
   const { rideGuid, workoutId, progressionId, ftp, originalFtp, isIntroRide, isGroupWorkout } = controller

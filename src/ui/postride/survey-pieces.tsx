@@ -14,7 +14,7 @@ import { messages } from './messages'
 interface SurveyOptionButtonProps extends ComponentPropsWithRef<'button'> {
   text: string
   isSelected: boolean
-  /** Uses the lighter colours of side panels instead of those of the screen after a ride. */
+  /** Uses the lighter colours of side panels. Without it, the button has the colours of the survey after a ride. */
   isSidebar?: boolean
 }
 
@@ -65,7 +65,7 @@ const Option = kitElement('button')<{ isSidebar: boolean }>(
   ({ isSidebar, theme: { mode } }) => ({
     color: colorPalette[defaultTextColor(mode)],
     background: paletteColorForMode('grey14', isSidebar ? 'grey4' : 'grey3', mode),
-    // On hover only the border of the radio button changes: a dot would look half selected.
+    // While the mouse is over an answer, only the border of its radio button changes: a dot would look half selected.
     '&:hover:enabled > span:first-of-type': { borderColor: colorPalette[defaultTextColor(mode)] },
     '&[aria-pressed="true"]': {
       background: paletteColorForMode('grey12', isSidebar ? 'grey5' : 'grey4', mode),
@@ -78,20 +78,20 @@ const Option = kitElement('button')<{ isSidebar: boolean }>(
 )
 
 interface OtherReasonInputProps {
-  /** Submits the text. The input is read-only until the promise settles. */
+  /** Called with the typed text by the "Submit" button. The text field is read-only until the promise settles. */
   submitClick?: (text: string) => Promise<void>
-  /** Returns to the options. The buttons appear only if both handlers are given. */
+  /** Called by the "Back" button. Both buttons appear only if both have a handler. */
   backClick?: () => void
   onTextChange?: (text: string) => void
   inputPlaceholder?: string
-  /** Error that explains why the text wasn't accepted. */
+  /** Says why the typed text couldn't be saved. */
   error?: string
   /** Initial text. */
   text?: string
   style?: CSSProperties
 }
 
-/** Input for an answer in the rider's own words. */
+/** Text field for an answer to the survey in the rider's own words. */
 export const OtherReasonInput = observer(
   ({ submitClick, backClick, onTextChange, inputPlaceholder, error, text: given = '', style }: OtherReasonInputProps) => {
     const [text, setText] = useState(given)
@@ -152,14 +152,14 @@ export const SurveyHeading = ({ text, subhead }: { text: string; subhead?: strin
 
 const Above = kitElement('div')({ textAlign: 'center' })
 
-/** Centres a page in its parent element, which needs a height of its own. */
+/** Centres a page of the survey in its parent element, which needs a height of its own. */
 export const SurveyLayout = ({ children }: { children: ReactNode }) => (
   <Centre>
     <Page>{children}</Page>
   </Centre>
 )
 
-/** Layout with a scrollbar, for pages that may be higher than the window. */
+/** Fills the window with a page of the survey, and adds a scrollbar if the page is higher. */
 export const ScrollingSurveyLayout = ({ children }: { children: ReactNode }) => (
   <Window>
     <ScrollBox>

@@ -22,7 +22,7 @@ import { PostWorkoutPanel } from './panel'
 import { usePostWorkoutFlow } from './provider'
 import { SurveyView } from './survey'
 
-// Lets administrators preview every screen that a rider of a group may see after the ride. Nothing is stored.
+// Debug panel with which administrators preview every screen that may follow a group ride. Nothing is stored.
 
 const { SuperPass, Pass, Struggle, Fail, CutShortFail, CutShortPass } = RideOutcome
 
@@ -51,7 +51,7 @@ const celebration: CelebrationData = {
 
 const directions = { Increase: 1, None: 0, Decrease: -1 } as const
 
-/** Sample levels. `direction` is 1 for rising and -1 for falling levels. */
+/** Creates random levels in the training zones. `direction` is 1 if they rise after the ride, and -1 if they fall. */
 const sampleProgressionLevels = (direction: number, zones: readonly ProgressionId[]): ProjectedLevel[] =>
   zones.map((progressionId) => {
     const previousDisplayLevel = Math.ceil(Math.random() * 10)
@@ -146,7 +146,7 @@ const SampleLevels = observer(({ choice, onClose }: { choice: Choice; onClose: (
   )
 })
 
-/** Survey with the answers that the web service offers for the current ride. */
+/** Preview of the survey, with the answers that riders would get after the current ride. */
 const Survey = observer(({ outcome, onClose }: { outcome: RideOutcome; onClose: () => void }) => {
   const { services, ride, levelsBeforeRide: initialProgressionLevels } = usePostWorkoutFlow()
   const [survey, setSurvey] = useState<PostWorkoutSurvey>()

@@ -24,7 +24,7 @@ const germanReasons = [
 
 const Window = kitElement('div')({ margin: '-24px -24px 40px', background: colorPalette.black, 'main:has(&)': { minWidth: 'max-content' } })
 
-/** The survey as it appears over the player, which is dark in either theme. */
+/** Shows the survey on the dark background that it has after a ride, in the light theme, too. */
 const AfterRide = ({ width = 960, height = 640, children }: { width?: number; height?: number; children: ReactNode }) => (
   <SurfaceTheme mode={ThemeMode.Dark}>
     <Window style={{ width, height }}>{children}</Window>
@@ -110,7 +110,7 @@ export const Headings = () => (
   </List>
 )
 
-/** Options as a ride's details in the side panel show them. */
+/** The survey's answers in the narrow side panel, which shows the details of an old ride. */
 export const InSidePanel = () => (
   <List style={{ maxWidth: 280, gap: 8 }}>
     <SurveyOptionButton text="Hard" isSelected={false} isSidebar />

@@ -15,7 +15,7 @@ export interface SurveyViewProps {
   survey: PostWorkoutSurvey
 }
 
-/** Shows the pages of a survey. Fills its parent element. */
+/** Shows the survey about a ride, page by page. Fills its parent element. */
 export const SurveyView = observer(({ survey }: SurveyViewProps) =>
   survey.isOtherSelected ? <OwnWords survey={survey} /> : <Options key={survey.parent?.elementId} survey={survey} />,
 )
@@ -25,7 +25,7 @@ const Options = observer(({ survey }: SurveyViewProps) => {
   const page = useRef<HTMLDivElement>(null)
   useEffect(() => {
     const find = (selector: string) => page.current?.querySelector<HTMLElement>(selector)
-    // Focuses the selected option when the rider returns from the text input.
+    // Focuses the selected answer when the rider comes back from the text field.
     const option = find('[aria-pressed="true"]') ?? find('[aria-pressed]')
     ;(option ?? page.current)?.focus()
   }, [])
@@ -91,7 +91,7 @@ const OwnWords = observer(({ survey }: SurveyViewProps) => {
 
 const Question = kitElement('div')({ outline: 'none' })
 
-/** Five answers fit into one column; more need two. */
+/** Grid for the answers. Up to five fit into one column; more get two. */
 const Answers = kitElement('div')<{ count: number }>(({ count }) => ({
   display: 'grid',
   gridAutoFlow: 'column',

@@ -33,7 +33,7 @@ export const efforts = [
 
 const ride: SurveyedRide = { rideGuid: 'ride', workoutId: 7, progressionId: null, initialProgressionLevels: [], classification: null }
 
-/** A survey for scenes and tests that stores nothing. After a click on "Submit" it stays busy for good. */
+/** Creates a survey for tests and sample screens. It stores nothing, and after a click on "Submit" it shows forever that it's saving. */
 export function surveyOf(surveyType: RideOutcome, surveyElementStubs: SurveyElementStub[], { canSkip = false } = {}) {
   const services: any = {
     settings: { value: () => !canSkip },

@@ -22,16 +22,16 @@ interface AfterRideProps {
   width?: number
   height?: number
   roles?: readonly MemberRole[]
-  /** The zones in which the member has a level. */
+  /** Ids of the training zones in which the simulated member has a level. */
   zones?: readonly number[]
   /** Replaces or adds services. */
   services?: readonly Service[]
-  /** Day from which the member wants to be reminded of their FTP. */
+  /** Day until which the simulated member has put off the offer of a new FTP. */
   aiFtpDelay?: DateTime | null
   children: ReactNode
 }
 
-/** Stubs for the services that the screens after a ride need. */
+/** Returns stubs for the services that the screens after a ride need. */
 export const servicesAfterRide = ({
   roles = [],
   zones = trainingZones,
@@ -48,7 +48,7 @@ export const servicesAfterRide = ({
   standIn(SyncServiceProxy, { isFullSyncInProgress: false } as object),
 ]
 
-/** Frame for scenes and tests of the screens after a ride, which are dark in either theme. */
+/** Dark frame in which sample screens and tests show the screens after a ride. It's the same in both themes. */
 export function AfterRide({ width = 960, height = 608, services = [], children, ...member }: AfterRideProps) {
   const own = servicesAfterRide(member)
   return (
@@ -65,9 +65,9 @@ const Window = kitElement('div')({
   flexDirection: 'column',
   alignItems: 'center',
   justifyContent: 'center',
-  // Space between windows that are shown below each other.
+  // Adds space below, as some sample screens show several simulated windows.
   margin: '-24px -24px 40px',
   background: colorPalette.black,
-  // Widens the gallery's page to the window's width: on a phone it would be narrower.
+  // Makes the page that shows the sample screen as wide as the simulated window. On a phone it would be narrower.
   'main:has(&)': { minWidth: 'max-content' },
 })

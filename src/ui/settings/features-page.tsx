@@ -6,7 +6,7 @@ import { RoleGate, useMemberSetting } from '../shell/hooks'
 import { messages } from './messages'
 import { SettingsSection, ToggleRow } from './rows'
 
-/** Settings for optional features. Empty for members without such features. */
+/** Settings page for optional features. It's empty for members who have none. */
 export const FeaturesSettingsPage = () => (
   <RoleGate roles={MemberRole.MotivationSurvey}>
     <MotivationSurvey />
@@ -15,7 +15,7 @@ export const FeaturesSettingsPage = () => (
 
 const MotivationSurvey = observer(() => {
   const [isAsked, changeAsked] = useMemberSetting(MemberSettingKey.ShowMotivationSurvey)
-  // The answers to the motivation question are used to adapt plans.
+  // Whether the member's training plan may be adapted. Only then are the answers about the motivation used.
   const [canAdapt] = useMemberSetting(MemberSettingKey.ShowAdaptPlan)
   return (
     <SettingsSection heading={translate(messages.motivationSurvey)} text={translate(messages.motivationSurveyText)}>

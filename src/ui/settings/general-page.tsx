@@ -21,7 +21,7 @@ import { messages } from './messages'
 import { ChoiceRow, SettingRow, SettingsSection, ToggleRow } from './rows'
 import { SettingsStore } from './settings-store'
 
-/** Settings for what a ride shows, for its sounds, and for the equipment. */
+/** Settings page for what the player shows during a ride, for its sounds, and for the member's equipment. */
 export const GeneralSettingsPage = () => (
   <>
     <WorkoutOptions />
@@ -29,7 +29,7 @@ export const GeneralSettingsPage = () => (
   </>
 )
 
-/** Tells whether the member rides in a group, where some settings can't be changed, with the text that explains it. */
+/** Returns whether the member is riding in a group, which locks some settings, and the text that explains it. */
 function useGroupRule() {
   const { photonClient } = groupRoomOf(useServices())
   const isInGroup = photonClient !== undefined
@@ -215,5 +215,5 @@ const WheelCircumference = observer(() => {
 
 const Slider = kitElement(RangeSlider)({ flexShrink: 0, width: 200 })
 
-/** Scrolls far enough to show the message below the field, too. */
+/** Field for the wheel circumference. When it's focused, the page scrolls far enough to show the error message below it. */
 const WheelField = kitElement('div')({ flexShrink: 0, width: 200, '& input': { scrollMarginBottom: 100 } })

@@ -5,7 +5,7 @@ import { useMemberSetting } from '../shell/hooks'
 import { messages } from './messages'
 import { ChoiceRow, SettingsSection, ToggleRow } from './rows'
 
-/** Settings for what other riders of a group workout see of the member. */
+/** Settings page for what other riders in a group workout see of the member. */
 export const GroupWorkoutSettingsPage = observer(() => {
   const [name, changeName] = useMemberSetting(MemberSettingKey.GroupNameDisplay)
   const [power, changePower] = useMemberSetting(MemberSettingKey.GroupPowerDisplay)

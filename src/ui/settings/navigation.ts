@@ -10,10 +10,10 @@ export enum SettingsPage {
   Admin = 'Admin',
 }
 
-/** State of the settings overlay: whether it's open, and its page. */
+/** Whether the settings are open, and on which page. */
 export class SettingsNavigation {
   isOpen = false
-  /** The page on screen. It's remembered when the settings are closed. */
+  /** The open page of the settings. It's remembered until they are opened again. */
   currentPage = SettingsPage.General
 
   constructor() {

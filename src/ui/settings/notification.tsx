@@ -10,13 +10,13 @@ import { useService } from '../shell/use-view-model'
 import { messages } from './messages'
 import { SettingsStore } from './settings-store'
 
-/** Notice above the page while a setting needs a restart. During a ride it has no button, because a restart would end the ride. */
+/** Notice that a changed setting applies only after a restart. A click on it restarts the application, but not during a ride. */
 export const RestartNotice = observer(() => {
   const store = useService(SettingsStore)
   const frame = use(TitleBarContext)
   if (!store.pendingRestart) return null
   const hasRide = frame.isCloseBlocked
-  // Checks again at the click, because a ride may have started since.
+  // Does nothing if a ride has started since the notice was rendered.
   const restart = () => frame.isCloseBlocked || void store.relaunch()
   return (
     <Notice type="update" size="stretch" animate iconName={WarningIcon} onClick={hasRide ? undefined : restart}>
@@ -25,7 +25,7 @@ export const RestartNotice = observer(() => {
   )
 })
 
-/** Repeats the window's error notice, which the settings overlay covers and darkens. */
+/** Shows the window's error message once more inside the settings, which cover the original. */
 export const FailureNotice = observer(() => {
   const { type, text } = bannerNotificationService.props
   if (type !== 'error' || !text) return null

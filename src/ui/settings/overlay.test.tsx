@@ -36,7 +36,7 @@ test('Settings can be changed by keyboard alone, and Escape closes them', async 
   await userEvent.keyboard('{Escape}')
   await expect.element(screen.getByRole('dialog')).not.toBeInTheDocument()
   expect(navigation.isOpen).toBe(false)
-  // The volume is stored once the slider rests, which may also happen between two slow key presses.
+  // The volume is stored when its slider hasn't moved for a moment. That may already happen between two slow key presses.
   const volume = { intervalBeepVolume: 0.5 }
   const changes = [{ isCadenceTriggeringPermitted: false }, { workoutTextSize: 2 }, volume, { ShowHeartRateInPlayer: false }]
   await expect.poll(() => log).toEqual(expect.arrayContaining(changes))
@@ -142,7 +142,7 @@ test.each([
   const { screen, navigation } = await open(testSettings(member))
   const tabs = screen.getByRole('tab')
   await expect.poll(() => tabs.elements().map(({ textContent }) => textContent)).toEqual(expected)
-  // Opens a page that the previous member of this computer may have left open.
+  // Opens the administrators' page, as if an administrator had used this window before.
   navigation.openSettings(SettingsPage.Admin)
   const shown = expected.includes('Admin') ? 'Admin' : 'General'
   await expect.element(screen.getByRole('tabpanel', { name: shown })).toBeVisible()
@@ -161,7 +161,8 @@ test('Members choose what a group sees of them', async () => {
 test('Administrators can reset notices that members see only once', async () => {
   const { screen, control, log, navigation } = await open(testSettings({ roles: [MemberRole.Admin] }))
   navigation.openSettings(SettingsPage.Admin)
-  // Checks three kinds of settings: true to show a notice, true once it was seen, and one stored on this computer only.
+  // Checks three kinds of switches: for a setting that shows a notice, for one that is true once the notice was seen, and for one that is
+  // stored on this computer only.
   for (const name of ['Show Pedalpick Intro', 'Show Right-Click Education Pop-Up', 'Group Workout Player Guide']) {
     await expect.element(control(name)).toBeChecked()
     await screen.getByText(name).click()

@@ -27,9 +27,9 @@ import { KeyboardShortcutsPage } from './shortcuts-page'
 interface Page {
   label: string
   content: ComponentType
-  /** Notice that stays above the page while the page scrolls. */
+  /** Notice above the page of the settings, which doesn't scroll with the page. */
   notice?: ComponentType
-  /** Whether the member may see the page. Everybody may if this is missing. */
+  /** Whether this member may see the page. If it's missing, all members may. */
   isFor?: (member: Member) => boolean
 }
 
@@ -50,7 +50,7 @@ const pages: Record<SettingsPage, Page> = {
   [SettingsPage.Admin]: { label: 'Admin', content: MemberFlagsPage, isFor: ({ isAdmin }) => isAdmin },
 }
 
-/** The settings, in an overlay over any screen. A ride goes on below them. */
+/** The application's settings, which cover any screen. A ride goes on below them. */
 export const SettingsOverlay = observer(() => {
   const { isOpen, closeSettings } = useService(SettingsNavigation)
   return (
@@ -66,13 +66,13 @@ const Settings = observer(() => {
   const store = useService(SettingsStore)
   usePageView('settings')
   const sync = useService(SyncServiceProxy)
-  // Fetches changes that were made on another computer.
+  // Fetches the settings when they are opened, as the member may have changed them on another computer.
   useEffect(() => void sync.syncMember(), [sync])
   useEffect(() => () => void store.leave(), [store])
   const member = useService(MemberService).current
   const canView = ({ isFor }: Page) => !isFor || (member !== null && isFor(member))
   const offered = Object.values(SettingsPage).filter((page) => canView(pages[page]))
-  // Falls back to the first page if the open one isn't available to this member.
+  // Shows the first page if this member may not see the page that was open last.
   const currentPage = offered.includes(navigation.currentPage) ? navigation.currentPage : SettingsPage.General
   const { label, content: Content, notice: Notice } = pages[currentPage]
   const close = () => {
@@ -96,7 +96,7 @@ const Settings = observer(() => {
           {Notice && <Notice />}
           <FailureNotice />
           <Rest>
-            {/* A new `key` for each page resets the scroll position. */}
+            {/* A new `key` for each page scrolls back to its top. */}
             <ScrollBox key={currentPage} level="secondary">
               <PageContent>
                 <Content />

@@ -5,7 +5,7 @@ import { kitElement } from '../kit/kit-element'
 import { Heading, HorizontalRule, Paragraph } from '../kit/text'
 import { paletteColorForMode } from '../kit/tokens'
 
-// Building blocks for the pages of the settings.
+// React components from which the pages of the settings are built.
 
 interface SettingsSectionProps {
   heading: string
@@ -28,14 +28,14 @@ interface SettingRowProps {
   label: ReactNode
   /** Small grey text below the label. */
   detail?: ReactNode
-  /** The id of the control that the label belongs to. */
+  /** Id of the input element that the label belongs to. */
   id?: string
   /** The id of the label. */
   labelId?: string
   children?: ReactNode
 }
 
-/** Row with a label on the left and its control on the right. */
+/** Row of a settings page, with a label on the left and its switch or field on the right. */
 export const SettingRow = ({ label, detail, id, labelId, children }: SettingRowProps) => (
   <Row>
     <Caption {...(id ? { tag: 'label' as const, htmlFor: id } : {})}>
@@ -50,7 +50,7 @@ export const SettingRow = ({ label, detail, id, labelId, children }: SettingRowP
 
 interface ToggleRowProps extends Pick<SettingRowProps, 'label' | 'detail'> {
   id: string
-  /** Prefix of the switch's test id, followed by "Checked" or "UnChecked". */
+  /** The switch's test id without its ending, which is "Checked" or "UnChecked". */
   testId: string
   isOn: boolean
   isDisabled?: boolean
@@ -110,5 +110,5 @@ const Detail = kitElement('span')(({ theme: { mode } }) => ({
   lineHeight: '1.6rem',
 }))
 
-/** Radio buttons side by side. They wrap when their labels are long. */
+/** Radio buttons side by side. They wrap to several lines if their labels are long. */
 const Choices = kitElement(RadioGroup)({ flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'flex-end', gap: '8px 24px' })

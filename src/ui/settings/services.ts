@@ -13,6 +13,7 @@ import { SettingsStore } from './settings-store'
 export const settings = [
   one(SettingsNavigation, []),
   one(SettingsStore, [MemberService, GlobalSettingRepository, MessageBus, INotices, logger('SettingsStore')]),
-  // Connects only when the service is first used, which is when an administrator opens the hub's page.
+  // This service connects to the web service as soon as it's created. That happens only when an administrator opens the page that tests
+  // messages.
   one(WebMessageBus, [SignalREndpoint, ApiBaseUrlProvider, logger('WebMessageBus'), given((url: string) => new WebSocket(url))]),
 ]

@@ -18,7 +18,7 @@ import { fieldRule } from '../kit/form-rule'
 import { showSettingNotSaved } from '../shell/setting-notice'
 import { messages } from './messages'
 
-/** Settings that are columns of the member's row. */
+/** Settings that are stored in columns of the member's row in the database. */
 const memberFields = [
   'powerSmoothingPeriod',
   'isCadenceTriggeringPermitted',
@@ -31,12 +31,12 @@ const memberFields = [
 ] as const
 type MemberField = (typeof memberFields)[number]
 
-/** Milliseconds without a change after which a slider's value is stored. */
+/** Milliseconds after the last movement of a slider before its value is stored. */
 const restTime = 300
 
 /**
- * Settings that apply to all rides on this computer. Each field is stored separately, because keys in a ride and the member's other
- * computers change the same row. Their changes appear here at once.
+ * The member's settings as the settings pages show and change them. Each is stored separately, because keyboard shortcuts and other
+ * computers change the same row. Such changes appear here at once.
  */
 export class SettingsStore extends FormModel {
   /** Smoothing of the power in seconds. */
@@ -48,7 +48,7 @@ export class SettingsStore extends FormModel {
   isSoundMuted = false
   /** Volume from 0 to 1. */
   intervalBeepVolume = 0
-  /** Wheel circumference in millimetres. Old profiles have none, so it's validated only after a change. */
+  /** Circumference of the wheel in millimetres. Old profiles have none, so it's validated only after a change. */
   @fieldRule<SettingsStore>('range', (value, form) =>
     form.dirtyKeys.includes('wheelCircumference') && !isValidWheelCircumference(value)
       ? translate(messages.wheelRange, { min, max })
@@ -56,7 +56,7 @@ export class SettingsStore extends FormModel {
   )
   wheelCircumference = 0
   disableBluetooth = false
-  /** Devices are found through one of the newer device layers. */
+  /** Whether the application finds devices through its newer code for Bluetooth and ANT+. */
   usesAppDeviceLayer = false
   readonly #resting = new Map<MemberField, () => void>()
   #lastWrite: Promise<unknown> = Promise.resolve()
@@ -97,17 +97,19 @@ export class SettingsStore extends FormModel {
     )
   }
 
-  /** Whether the setting for Bluetooth has been read. Before that, a change can't be compared with the stored value. */
+  /**
+   * Whether the setting that turns Bluetooth off has been read. Before that, the application can't tell whether the member has changed it.
+   */
   get isBluetoothKnown(): boolean {
     return this.initializedKeys.includes('disableBluetooth')
   }
 
-  /** The radio is switched on or off only when the application starts. Switching the setting back cancels the restart. */
+  /** Whether the application needs a restart, because the member has turned Bluetooth on or off. Turning it back makes that unnecessary. */
   get pendingRestart(): boolean {
     return this.dirtyKeys.includes('disableBluetooth')
   }
 
-  /** Stores a field. Resolves to false if that fails; the field is then reset, and a notice is shown. */
+  /** Changes a setting and stores it. If that fails, the old value returns with a notice, and the promise resolves to false. */
   async updateAndSave<Field extends MemberField>(field: Field, value: this[Field]): Promise<boolean> {
     this.updateModel(field, value)
     if (await this.#store(field)) return true
@@ -116,7 +118,7 @@ export class SettingsStore extends FormModel {
     return false
   }
 
-  /** Stores the value once a slider has come to rest, so that values in between aren't written. */
+  /** Changes a setting at once, but stores it only when its slider hasn't moved for a moment. */
   updateAndSaveAtRest<Field extends MemberField>(field: Field, value: this[Field]) {
     this.updateModel(field, value)
     this.#resting.get(field)?.()
@@ -126,7 +128,7 @@ export class SettingsStore extends FormModel {
     )
   }
 
-  /** Saves the wheel circumference if it's valid. Resolves to true if a changed value was stored. */
+  /** Stores the wheel circumference if it's valid. Resolves to true if a new value was stored. */
   async saveWheelCircumference(): Promise<boolean> {
     const field = 'wheelCircumference'
     if (!this.validateFormSync() || !this.dirtyKeys.includes(field)) return false
@@ -146,7 +148,7 @@ export class SettingsStore extends FormModel {
     showSettingNotSaved(this.notices)
   }
 
-  /** Stores pending changes when the settings are closed, and resets those that can't be stored. */
+  /** Called when the settings are closed. Stores changes that aren't stored yet, and resets an invalid wheel circumference. */
   async leave(): Promise<void> {
     for (const field of [...this.#resting.keys()]) this.#rest(field)
     await this.saveWheelCircumference()
@@ -179,7 +181,7 @@ export class SettingsStore extends FormModel {
     return this.#write(field, () => this.members.updateAndSyncInBackground(changes))
   }
 
-  /** Writes one change after another, so that a switch turned on and off quickly ends off. */
+  /** Stores one change after another, so that a switch that is quickly turned on and off ends up off. */
   #write(field: string, write: () => Promise<unknown>): Promise<boolean> {
     const written = this.#lastWrite.then(write).then(
       () => true,

@@ -25,7 +25,7 @@ function makeFaults(_: SettingsNavigation, store: SettingsStore) {
   void store.saveWheelCircumference()
 }
 
-/** The page with all notices and errors that it can show. */
+/** The "General" page of the settings, with all notices and errors that it can show. */
 export const WithFaults = () => (
   <WithSettings
     given={withoutInstructions()}
@@ -62,7 +62,7 @@ export const Features = () => (
   </WithSettings>
 )
 
-/** Frame with the width of a page in the settings overlay. */
+/** Frame as wide as a page of the settings. */
 const PageWidth = kitElement('div')({ width: 444, maxWidth: '100%' })
 
 export const German = () => (

@@ -8,7 +8,7 @@ import { RoleGate } from '../shell/hooks'
 import { messages } from './messages'
 import { SettingRow, SettingsSection } from './rows'
 
-/** Lists the keyboard shortcuts of the workout player. */
+/** Settings page that lists the keyboard shortcuts of the workout player. */
 export const KeyboardShortcutsPage = observer(() => (
   <>
     <SettingsSection heading={translate(messages.workoutShortcuts)} text={translate(messages.workoutShortcutsText)}>
@@ -38,7 +38,7 @@ export const KeyboardShortcutsPage = observer(() => (
 
 const Shortcut = observer(({ title, text, keys }: { title: string; text: string; keys: readonly ReactNode[] }) => (
   <SettingRow label={translate(title)} detail={translate(text)}>
-    {/* Hidden from screen readers, as the text already names the keys. */}
+    {/* Hides the pictures of the keys from screen readers, as the text already names them. */}
     <Keys aria-hidden>
       {keys.map((key, at) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: they never change.
@@ -62,6 +62,6 @@ const Key = kitElement('kbd')(({ theme: { mode } }) => ({
   fontSize: '1.2rem',
   lineHeight: '26px',
   textAlign: 'center',
-  // A single long key name takes the whole column.
+  // In the list of shortcuts, a key with a long name takes the whole column.
   '&:only-child:not(:empty)': { maxWidth: '100%' },
 }))

@@ -18,7 +18,7 @@ import { standIn } from './devices/test-devices'
 import { SettingsNavigation } from './navigation'
 import { SettingsStore } from './settings-store'
 
-// A member with stubbed settings for scenes and tests. `log` lists what was written.
+// Simulated member with settings, for tests and sample screens. `log` lists what was stored.
 
 export function testSettings({ roles = [] as MemberRole[], hasInstructions = true, canDoGroupWorkout = true } = {}) {
   const member = observable({
@@ -39,9 +39,9 @@ export function testSettings({ roles = [] as MemberRole[], hasInstructions = tru
   const values = observable.map<string, unknown>(memberSettingDefaults)
   const rows = new Set<string>()
   const log: unknown[] = []
-  /** Changes that the member has made on another computer. The next sync brings them. */
+  /** Settings that the simulated member has changed on another computer. The next sync brings them. */
   const elsewhere: Partial<typeof member> = {}
-  /** While `failure` is set, every write fails with it. */
+  /** If `failure` is set, storing a setting fails with this error. */
   const disk = { failure: null as Error | null }
   const write = async (what: unknown, change: () => void) => {
     if (disk.failure) throw disk.failure
@@ -94,7 +94,7 @@ type TestSettings = ReturnType<typeof testSettings>
 
 interface WithSettingsProps {
   given?: TestSettings
-  /** Opens a page or changes the store at the start. */
+  /** Called when the settings are first shown, to open a page or change a setting. */
   open?: (navigation: SettingsNavigation, store: SettingsStore) => void
   /** Called instead of restarting the application. */
   relaunch?: () => void

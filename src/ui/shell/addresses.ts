@@ -4,7 +4,7 @@ import { EmbeddedPage } from './hosted-page/embedded-pages'
 export const welcomePath = '/welcome'
 export const playerPath = '/workoutplayer/:id'
 
-/** Views of the panel with a workout's details. A location's state selects one as `workoutDetailsView`. */
+/** Tabs of the side panel with a workout's details. The state of the window's location selects one as `workoutDetailsView`. */
 export enum WorkoutDetailsView {
   Details = 0,
   Group = 1,
@@ -13,10 +13,10 @@ export enum WorkoutDetailsView {
   Alternates = 4,
 }
 
-/** Paths of all screens in the main window, apart from the pages of the web application. */
+/** Paths of the main window's own screens. All other screens show pages of the web application. */
 const screens = [welcomePath, playerPath, '/devices', '/admin', '/account-offline', '/join-group-workout/:roomId']
 
-/** Short paths for pages of the web application. */
+/** Short paths that redirect to pages of the web application. */
 const shortcuts: Record<string, EmbeddedPage> = {
   '/calendar': EmbeddedPage.Calendar,
   '/workouts': EmbeddedPage.Workouts,
@@ -26,17 +26,17 @@ const shortcuts: Record<string, EmbeddedPage> = {
   '/getting-started': EmbeddedPage.GettingStarted,
 }
 
-/** Returns the page with this name, or undefined: links may contain any name. */
+/** Returns the page of the web application with this name. Undefined if there's none, as links may contain any name. */
 export const pageNamed = (name = '') => Object.values(EmbeddedPage).find((page) => page === name)
 
 /**
- * Returns the address that this one redirects to, or undefined if it has a screen of its own. `isLost` marks an address without any
- * screen.
+ * Returns the address to which the window redirects this one. Undefined if the address has a screen of its own. `isLost` is true if nothing
+ * belongs to the address.
  */
 export function redirectFrom(pathname: string, search = ''): { to: string; isLost: boolean } | undefined {
   const shortcut = Object.keys(shortcuts).find((from) => matchPath(pathname, from))
   if (shortcut) {
-    // Paths below "/plans" are kept, because the stages of the plan builder are pages there.
+    // Keeps what follows "/plans" in the address, because each stage of the plan builder is a page of its own there.
     const rest = shortcut === '/plans' ? pathname.slice(shortcut.length) + search : ''
     return { to: `/webview/${shortcuts[shortcut]}${rest}`, isLost: false }
   }

@@ -22,7 +22,7 @@ import { WebViewService } from './hosted-page/web-view-service'
 import { messages } from './messages'
 import { useService } from './use-view-model'
 
-/** Offers the AI's check of workouts once to each member who may use it. */
+/** Dialog that offers each member once to have the AI check whether a workout suits them. */
 export const AiWorkoutCheckAnnouncement = observer(() => {
   const { current, roles } = useService(MemberService)
   return current && roles.has(MemberRole.RPEComparison) && <Announcement key={current.id} />
@@ -39,7 +39,7 @@ const Announcement = observer(() => {
   useEffect(() => {
     if (!isDue) return
     let isOver = false
-    // Stores "no" before showing the question, so that it's never asked twice, not even on another computer.
+    // Stores the answer "no" before the dialog opens, so that no member is asked twice, not even on another computer.
     const guard = { canCommit: () => !isOver, onCommitted: () => setShown(true) }
     settings
       .addOrUpdateIfUnset(setting, false, undefined, guard)
@@ -56,7 +56,7 @@ const Announcement = observer(() => {
       .catch((error) => logger('AiWorkoutCheck').logWithIndexing("The AI check can't be switched:", error))
   }
   return (
-    // Hides the question if the member has accepted on another computer in the meantime.
+    // Hides the dialog if the member has meanwhile said yes on another computer.
     <Modal
       isShown={isShown && settings.value(setting) !== true}
       isStatic
@@ -81,7 +81,7 @@ const EnableLabel = observer(() => (
   </span>
 ))
 
-/** Whether to show the announcement now. Once the member has opened a ride, it waits until the next sign-in. */
+/** Whether to offer the AI's check now. Once the member has opened a ride, the offer waits until the next sign-in. */
 function useIsDue(): boolean {
   const settings = useService(MemberSettingService)
   const { hasSuccessfulMemberSettingsSync } = useService(SyncServiceProxy)

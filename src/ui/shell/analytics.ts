@@ -9,7 +9,7 @@ import { machine } from '../../platform/machine'
 import type { RouteHistory, RouteLocation } from '../kit/window-frame/route-history'
 import { ScreenServicesContext } from '../kit/window-frame/screen-services'
 
-/** Counts the use of screens and buttons without identifying the member. Active only in builds of the channel "Production". */
+/** Sends usage statistics: which screens and buttons are used, but not by whom. Active only in builds of the channel "Production". */
 export class AnalyticsService {
   currentScreen: string | undefined
   readonly #endpoint: string | undefined
@@ -55,7 +55,7 @@ export class AnalyticsService {
     if (screen && screen !== this.currentScreen) void this.pageView(screen)
   }
 
-  /** Random id of this installation, created on the first use. */
+  /** Random id of this installation for the usage statistics, created on first use. */
   async #findClientId(): Promise<string> {
     const id = 'ANALYTICS_CLIENT_ID'
     const created = { value: crypto.randomUUID(), updated: DateTime.utc() }
@@ -65,11 +65,13 @@ export class AnalyticsService {
   }
 }
 
-/** Count in the background: a failed request is logged and not repeated. */
+/**
+ * The functions below count a click or a page view in the usage statistics, without waiting. A failed request is logged and not repeated.
+ */
 export const trackClick = (element: string) => void getContainer().get(AnalyticsService).click(element)
 export const trackPageView = (screen: string) => void getContainer().get(AnalyticsService).pageView(screen)
 
-/** Counts a part of a screen as a page view each time it appears. */
+/** Counts a page view in the usage statistics each time this part of a screen appears. */
 export function usePageView(screen: string, isShown = true) {
   const { trackPageView } = use(ScreenServicesContext)
   useEffect(() => {

@@ -13,7 +13,7 @@ import { RouteHistoryContext } from '../kit/window-frame/routes'
 import { messages } from './messages'
 
 export interface BannerProps extends Omit<InlineNotificationProps, 'type' | 'text' | 'onClose' | 'children'> {
-  /** Type of the notice; "success" if it's missing. */
+  /** Type of the notice, which decides its colour and icon. The default is "success". */
   type?: 'success' | 'update' | 'error'
   /** Text of the notice. It may be a message that is still to be translated. */
   text?: string
@@ -23,9 +23,9 @@ export interface BannerProps extends Omit<InlineNotificationProps, 'type' | 'tex
   onClose?: () => void
 }
 
-/** Holds the window's notice. There's only one at a time: a new notice replaces it. */
+/** Holds the notice that the window shows above its content. A new notice replaces the last. */
 export class BannerNotificationService {
-  /** Id of the current notice; "" if there's none. */
+  /** Id of the notice on screen; "" if there's none. */
   id = ''
   props: BannerProps = {}
 
@@ -50,10 +50,10 @@ export class BannerNotificationService {
 
 export const bannerNotificationService = new BannerNotificationService()
 
-/** Milliseconds for which a notice is shown. A new notice restarts the time. */
+/** Milliseconds for which a notice is shown. The time starts anew with each notice. */
 const displayTime = 5000
 
-/** Renders the window's notice until its time is over or another screen opens. Use it once in a window, above the content. */
+/** Shows the window's notice for five seconds, or until another screen opens. Use it once in a window, above the content. */
 export const NotificationBanner = observer(({ service = bannerNotificationService }: { service?: BannerNotificationService }) => {
   const { listen } = use(RouteHistoryContext)
   useEffect(() => {
@@ -99,7 +99,7 @@ const signs = {
   error: <AlertOutlineIcon size={14} color="red" />,
 }
 
-/** Media query for the window as a strip, where a ride leaves no room for notices. */
+/** Media query for a window that is only a strip at the lower edge of the screen. A ride leaves no room for notices there. */
 export const inStrip = '@media (max-height: 240px)'
 
 const Bar = kitElement(InlineNotification)(noticePlace, {

@@ -11,7 +11,7 @@ import { AppDataBackupState, AppDataBackupStep } from './data-backup'
 
 const log = new TaggedLogger('', { log: () => {} })
 
-/** Starts with a simulated sync worker that uploads the rides of member 7. */
+/** Starts with rides in the database. The simulated sync worker uploads only those of member 7. */
 async function start(...rows: Partial<WorkoutRecordRow>[]) {
   const connection = await createTestDatabase()
   const bus = new MessageBus()

@@ -15,24 +15,26 @@ import type { AppUpdateService } from './updates'
 
 export enum AppDataBackupStep {
   None = 0,
-  /** Uploading missing rides and then writing the archive. */
+  /** Rides that the web service lacks are uploaded, then all data is packed into an archive. */
   BackingUp = 1,
   Uploading = 2,
   AwaitingRestart = 3,
 }
 
-/** Milliseconds for the upload of one ride. A ride of many hours takes long on a slow connection. */
+/** Longest time in milliseconds for the upload of one ride. A ride of many hours takes long on a slow connection. */
 const rideLimit = 60_000
 
-/** Sends the application's data on this computer to support, and deletes it at the next start. */
+/** Sends all data that the application has stored on this computer to the support team, and deletes it at the next start. */
 export class AppDataBackupState {
   state = AppDataBackupStep.None
   /** Progress of the upload in percent. */
   uploadProgress: number | null = null
   restartSecondsRemaining: number | null = null
-  /** Message about why the last attempt failed. All data is still on the computer in that case. */
+  /** Tells the member why the data couldn't be sent. Nothing is deleted in that case. */
   failure: string | null = null
-  /** The last attempt was stopped because the web service may lack some changes. The next attempt goes on without them. */
+  /**
+   * The web service may lack some of the member's changes, so nothing was deleted. If the member tries again, these changes are given up.
+   */
   mayLoseChanges = false
   #endSubscription: (() => void) | undefined
 
@@ -57,7 +59,7 @@ export class AppDataBackupState {
     })
   }
 
-  /** Follows the upload's progress while a screen shows it, and clears the error of an earlier attempt. */
+  /** Starts to show how much of the archive is uploaded, and clears the error of the last attempt. */
   subscribe() {
     this.#setFailure(null)
     this.#endSubscription ??= this.messageBus.subscribe(MessageType.AppDataZipProgressUpdated, ({ progress }) =>
@@ -87,7 +89,10 @@ export class AppDataBackupState {
     runInAction(() => (this.restartSecondsRemaining = seconds))
   }
 
-  /** Archives and uploads the data. Never rejects: errors are in `failure`. Resolves when the application is about to restart. */
+  /**
+   * Archives the application's data and uploads it. Never rejects: errors are in `failure`. Resolves when the application is about to
+   * restart.
+   */
   async createAppDataZip(): Promise<void> {
     if (this.state !== AppDataBackupStep.None) return
     const isLossAccepted = this.mayLoseChanges
@@ -109,7 +114,7 @@ export class AppDataBackupState {
       this.log.logWithIndexing('The data of the application could not be backed up', error)
       return this.#giveUp(messages.backupFailed)
     }
-    // If the upload fails, a later sync sends the archive.
+    // If the archive can't be uploaded now, a later sync does so.
     await this.syncService.syncAppDataZips(0)
     this.setState(AppDataBackupStep.AwaitingRestart)
     while (this.restartSecondsRemaining! > 0) {
@@ -131,16 +136,20 @@ export class AppDataBackupState {
     })
   }
 
-  /** Whether the web service can be reached. Without it, unsynchronised data would be lost, and members couldn't sign in again. */
+  /**
+   * Whether the web service can be reached. Without it, changes that only this computer has would be lost, and members couldn't sign in
+   * again.
+   */
   async #isServiceThere(): Promise<boolean> {
     await this.online.confirmServerIsAvailable('clearAppData')
     return this.online.isOnline
   }
 
-  /** Uploads rides that the web service lacks. Resolves to true if it has them all. */
+  /** Uploads the rides that the web service lacks. Resolves to true if it then has them all. */
   async #uploadRides(): Promise<boolean> {
     for (const { id } of await this.#missingRides()) if (!(await this.syncService.resyncRide(id, rideLimit))) return false
-    // Rides of another member and rides left unfinished by a crash can't be uploaded here, so they still count as missing.
+    // Rides of another member can't be uploaded, nor rides that a crash has interrupted. The web service still lacks them, so the result is
+    // false.
     return (await this.#missingRides()).length === 0
   }
 

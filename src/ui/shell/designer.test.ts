@@ -8,7 +8,7 @@ const software = (...keys: string[]) => ['', ...keys.map((key) => `HKEY_LOCAL_MA
 const on64Bit = software('Classes', 'Microsoft', 'WOW6432Node')
 const on32Bit = software('Classes', 'Microsoft')
 
-/** Formats registry entries as `reg query … /s` prints them. */
+/** Returns the output of `reg query … /s` for these installed programs. */
 const installed = (...programs: Record<string, string>[]) =>
   programs
     .map((values, at) => {
@@ -41,7 +41,10 @@ function applications(names?: string[]) {
   return { reader: new ApplicationFolderReader(files, { startProgram: async (path) => void programs.push(path) }), programs }
 }
 
-/** Looks for the designer, then returns what screens see and which programs a click starts. */
+/**
+ * Looks for the workout designer and clicks the button that starts it. Returns what the button's screen knows, and the programs that were
+ * started.
+ */
 async function use({ reader, programs }: { reader: RidesmithReader; programs: string[] }) {
   const bus = new MessageBus()
   const service = new RidesmithService(reader, bus, new TaggedLogger('', { log: () => {} }))

@@ -26,14 +26,14 @@ export class RidesmithStore {
 
 /** Finds and starts the workout designer on one operating system. */
 export interface RidesmithReader {
-  /** Prepares the search. If this fails, the designer can't be found. */
+  /** Prepares the search for the workout designer. If this fails, it counts as not installed. */
   init(): Promise<void>
-  /** The designer's folder with a separator at its end; undefined if it isn't installed. */
+  /** Folder of the workout designer, with a separator at its end. Undefined if it isn't installed. */
   getRidesmithPath(): Promise<string | undefined>
   openRidesmith(path?: string): Promise<void>
 }
 
-/** Looks for the designer once and reports the result to all windows. */
+/** Looks for the workout designer once and tells all windows whether it's installed. */
 export class RidesmithService {
   #path: string | undefined
 
@@ -43,7 +43,7 @@ export class RidesmithService {
     private readonly log: TaggedLogger,
   ) {}
 
-  /** Looks for the designer. Never rejects. If the system can't list its programs, no result is reported. */
+  /** Looks for the workout designer. Never rejects. If the system can't list its programs, the windows are told nothing. */
   async init() {
     const { reader, messageBus, log } = this
     try {
@@ -67,7 +67,7 @@ export class RidesmithService {
   readonly publishRidesmithExists = () => void this.messageBus.publish({ type: MessageType.RidesmithExists, exists: !!this.#path })
 }
 
-/** Finds the designer on Windows, in the registry's list of installed programs. */
+/** Finds the workout designer on Windows, in the registry's list of installed programs. */
 export class RegistryReader implements RidesmithReader {
   is64BitOS = true
 
@@ -86,17 +86,17 @@ export class RegistryReader implements RidesmithReader {
   }
 
   async openRidesmith(path = '') {
-    // Starts only this file in a local folder, since installers can write anything into the registry.
+    // Starts only the workout designer's own file, and only from a local folder, since any installer can write into the registry.
     if (localFolder.test(path)) await this.computer.startProgram(`${path}Ridesmith.exe`)
   }
 }
 
-/** Matches the key of a program, but not the keys below it, which belong to its installer. */
+/** Matches the registry key of a program, but not the keys below it, which belong to its installer. */
 const isProgram = /\\CurrentVersion\\Uninstall\\[^\\]+$/i
 const localFolder = /^[a-z]:\\([^\\/:*?"<>|]+\\)*$/i
 
 interface RegistryValue {
-  /** Name of the value in lower case. */
+  /** Name of the registry value in lower case. */
   name: string
   text: string
 }

@@ -14,10 +14,13 @@ import { SyncServiceProxy } from '../../sync/service/sync-service-proxy'
 import { showSettingNotSaved } from './setting-notice'
 import { useService, useServices } from './use-view-model'
 
-/** Returns the value of an expression over MobX observables and follows it, even in components that aren't observers. */
+/**
+ * Returns what `read` computes from MobX observables, and renders the component again when that changes. Works in components that aren't
+ * observers, too.
+ */
 export const useObservedValue = <T>(read: () => T, dependencies: DependencyList = []): T => useFollowed(read, dependencies)[0]
 
-/** Returns the observed value, and a function that shows another value until the observed one changes. */
+/** Returns an observed value, and a function that shows another value in its place until the observed one changes. */
 function useFollowed<T>(read: () => T, dependencies: DependencyList) {
   const [value, setValue] = useState(read)
   const show = (shown: T) => setValue(() => shown)
@@ -27,8 +30,8 @@ function useFollowed<T>(read: () => T, dependencies: DependencyList) {
 }
 
 /**
- * Returns a setting's value, a function to change it, and the time of its last change. A new value is shown at once. If it can't be
- * stored, the old one returns, with a notice.
+ * React hook for a setting. Returns its value, a function to change it, and the time of its last change. A new value is shown at once. If
+ * it can't be stored, the old one returns, with a notice.
  */
 export function useMemberSetting<Key extends string>(key: Key) {
   const services = useServices()
@@ -48,7 +51,7 @@ export function useMemberSetting<Key extends string>(key: Key) {
   return [value, change, updated] as const
 }
 
-/** Checks the member's roles. Administrators count as having all of them, unless `admin` is false. */
+/** Returns a function that checks whether the member has a role. Administrators count as having all roles, unless `admin` is false. */
 export function useRoles() {
   const members = useService(MemberService)
   const { roles, current } = members
@@ -62,15 +65,15 @@ export function useRoles() {
 
 export interface RoleGateProps {
   roles: MemberRole | readonly MemberRole[]
-  /** Requires all roles of the list instead of at least one. */
+  /** Requires all of the roles instead of at least one. */
   requireAll?: boolean
-  /** Inverts the check: shows the children to members without these roles. */
+  /** Shows the children to members without these roles instead. */
   isExclude?: boolean
   fallback?: ReactNode
   children?: ReactNode
 }
 
-/** Renders its children only for members with these roles. Administrators need the roles, too. */
+/** Renders its children only for members with certain roles. Administrators need these roles, too. */
 export const RoleGate = observer(({ roles, requireAll, isExclude = false, fallback, children }: RoleGateProps) => {
   const held = useService(MemberService).roles
   const list = [roles].flat()
@@ -78,13 +81,13 @@ export const RoleGate = observer(({ roles, requireAll, isExclude = false, fallba
   return isMatch === isExclude ? fallback : children
 })
 
-/** Returns the current time in the member's time zone. It's read at each render and doesn't tick. */
+/** Returns the current time in the member's time zone. It changes only when the component is rendered again. */
 export const useMemberNow = () => DateTime.now().setZone(useService(MemberService).timezoneId)
 
-/** Milliseconds between two checks whether the health page has been launched. */
+/** Milliseconds before the application asks again whether the web application already has the health page. */
 const healthCheckInterval = 60_000
 
-/** Whether the navigation shows the health page to this member. */
+/** Whether the navigation has an entry for the health page, which only some members can use. */
 export function useHealthEntryVisible(): boolean {
   const members = useService(MemberService)
   const launched = useService(HealthLaunchedSurfacesStore)
@@ -112,7 +115,7 @@ const trainingOrder = [
   ProgressionId.Sprint,
 ]
 
-/** Returns the zones in which the member has levels, from easy to hard. They are read again after each full sync. */
+/** Returns the training zones in which the member has a level, from easy to hard. They are read again after each full sync. */
 export function useProgressionIds(excludeSprint = false): readonly ProgressionId[] {
   const db = useService(AppDbContext)
   const sync = useService(SyncServiceProxy)

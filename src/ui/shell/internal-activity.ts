@@ -8,8 +8,8 @@ import type { SyncServiceProxy } from '../../sync/service/sync-service-proxy'
 type Ride = Pick<WorkoutRecord, 'workoutId' | 'isStable' | 'isDeleted'>
 
 /**
- * Stores a setting once the member has completed a workout, which tells the web service and their other computers. Waits for the first
- * sync, which may bring rides and the setting itself. Returns a function that stops waiting.
+ * Once the member has completed a workout, stores that as a setting, so that the web service and their other computers know it. Waits for
+ * the first sync, which may bring rides and the setting itself. Returns a function that stops waiting.
  */
 export const noteInternalActivity = (
   settings: Pick<MemberSettingService, 'addOrUpdate'>,
@@ -25,5 +25,5 @@ export const noteInternalActivity = (
         .catch((error) => log.logWithIndexing("The member's activity can't be stored:", error)),
   )
 
-/** A ride that is still in progress doesn't count, as it may be discarded. */
+/** Whether the member has completed this ride with a workout. A ride in progress doesn't count, as it may be discarded. */
 const isRiddenWorkout = ({ workoutId, isStable, isDeleted }: Ride) => workoutId !== null && isStable && !isDeleted

@@ -14,7 +14,7 @@ import { JoinGroupWorkoutScreen } from './join-group'
 import { NavigationHistory } from './navigation-history'
 import { ServicesContext } from './use-view-model'
 
-/** Joins a room. Each attempt returns the next of the results. */
+/** Opens the screen that joins a group workout. Each attempt to join it has the next of the results. */
 async function join(search: string, ...results: GroupJoinResult[]) {
   const route = new RouteHistory('/devices')
   const services = newContainer()

@@ -15,7 +15,7 @@ import { messages } from './messages'
 import { NavigationHistory } from './navigation-history'
 import { useService } from './use-view-model'
 
-/** Joins a room, and is replaced by the room's ride. */
+/** Screen that joins a group workout, and then opens it in the player. */
 export const JoinGroupWorkoutScreen = observer(({ roomId }: { roomId: string }) => {
   const navigation = useService(NavigationHistory)
   const rooms = useService(GroupWorkoutViewModel)
@@ -29,7 +29,7 @@ export const JoinGroupWorkoutScreen = observer(({ roomId }: { roomId: string }) 
     const join = async () => {
       const result = await rooms.joinGroupWorkout(roomId, () => !hasLeft)
       if (hasLeft) return
-      // Replaces the history entry, so that going back from the ride doesn't join the room again.
+      // Replaces this screen in the window's history, so that going back from the player doesn't join the group again.
       if (result.type === 'success') return navigation.replace(groupRidePath(result.data, plannedRide(location.search)))
       setError(result.message)
       if (result.portError) closePortError = openPortError(modals)
@@ -40,7 +40,7 @@ export const JoinGroupWorkoutScreen = observer(({ roomId }: { roomId: string }) 
       hasLeft = true
       closePortError()
     }
-    // `location` also changes when the same link is followed again, which starts another attempt.
+    // `location` also changes when the member clicks the same link again. That starts another attempt to join.
   }, [roomId, rooms, modals, navigation, location])
   return (
     <Middle role={error ? 'alert' : 'status'}>

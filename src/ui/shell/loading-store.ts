@@ -3,20 +3,20 @@ import { awaitWithTimeout, type Clock, systemClock } from '../../core/clock'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 
 interface Loadable {
-  /** Loads the part's data. Never rejects: `loaded` tells whether it succeeded. */
+  /** Loads the data. Never rejects: `loaded` tells whether it has succeeded. */
   load(): Promise<unknown>
   readonly loaded: boolean
 }
 
-/** Milliseconds to wait at most. After that, an incomplete window is better than none. */
+/** Longest time in milliseconds to wait for the data. After that, the window opens with what there is. */
 const patience = 60_000
 
-/** Loads the data that the main window's screens need before their first render. */
+/** Loads the data that the main window needs before it shows its first screen. */
 export class LoadingStore {
   loading = true
 
   constructor(
-    /** Parts to load, by the names that the log uses. */
+    /** What to load. The keys are names for the log. */
     private readonly parts: Readonly<Record<string, Loadable>>,
     private readonly log: Pick<TaggedLogger, 'logWithIndexing'>,
     private readonly clock: Clock = systemClock,
@@ -24,7 +24,7 @@ export class LoadingStore {
     makeObservable(this, { loading: observable })
   }
 
-  /** Loads all parts. Never rejects: parts that are still missing at the end are logged. */
+  /** Loads all data. Never rejects: what couldn't be loaded is logged. */
   async load(): Promise<void> {
     runInAction(() => (this.loading = true))
     await Promise.all(

@@ -5,7 +5,7 @@ import { MemberService } from '../../members/member-service'
 import { ZoneTheme } from '../kit/theme/theme-provider'
 import { useService } from './use-view-model'
 
-/** Uses the member's time zone for dates, so that "today" is the same as in the calendar while the member travels. */
+/** Uses the time zone from the member's profile for all dates. While the member travels, "today" is then the same as in the calendar. */
 export const InMemberZone = observer(({ children }: { children: ReactNode }) => (
   <ZoneTheme zone={IANAZone.create(useService(MemberService).timezoneId)}>{children}</ZoneTheme>
 ))

@@ -8,7 +8,7 @@ export class NavigationHistory {
   hideActionFromHistory = false
 
   constructor(private readonly history: Pick<RouteHistory, 'location' | 'push' | 'replace' | 'listen'>) {
-    // Records the current screen, because the window may have opened it before this service was created.
+    // The window may have opened its first screen before this service was created.
     this.screenChanged(history.location)
     history.listen((location) => this.screenChanged(location))
   }
@@ -34,7 +34,7 @@ export class NavigationHistory {
     this.history.replace(path, state)
   }
 
-  /** Opens the previous screen, or `fallback` if there's none. Rides and rooms are skipped, because they would start anew. */
+  /** Opens the previous screen, or `fallback` if there's none. Skips rides and screens that join a group, because they would start anew. */
   goBack(fallback: string) {
     this.hideActionFromHistory = true
     let last = this.popLastScreen()

@@ -15,7 +15,7 @@ import { NotificationBanner } from './banner'
 import { NavigationHistory } from './navigation-history'
 import { ServiceModal } from './service-modal/service-modal'
 
-/** Renders a window's screens, with the providers that they and the kit need. */
+/** Renders the screens of a window, inside the React contexts that they need. */
 export const renderWindow = (screens?: ReactNode) => createRoot(document.getElementById('root')!).render(<WindowRoot>{screens}</WindowRoot>)
 
 function WindowRoot({ children }: { children?: ReactNode }) {

@@ -8,10 +8,10 @@ import type { ModalConfig, ModalStore } from '../kit/modal/modal-store'
 import type { RouteHistory } from '../kit/window-frame/route-history'
 import { messages } from './messages'
 
-/** Paths on which the question waits. The welcome screen would navigate away from the ride at its end. */
+/** On these screens, the question whether to resume a ride waits. The welcome screen would leave the resumed ride again. */
 const waitsFor = ['/workoutplayer/', '/welcome']
 
-/** Asks whether to resume an interrupted ride, until the member has answered. */
+/** Asks the member after a crash whether to resume the interrupted ride, again and again until they have answered. */
 export class ResumePrompt {
   constructor(
     private readonly settings: Pick<MemberSettingService, 'value' | 'clearCrashedRide' | 'markCrashedRidePresented'>,
@@ -19,12 +19,12 @@ export class ResumePrompt {
     private readonly findRide: (id: string) => Promise<{ readonly name: string } | null | undefined>,
     private readonly route: Pick<RouteHistory, 'location' | 'push'>,
     private readonly modals: ModalStore,
-    /** Returns true while a dialog of another service is open. */
+    /** Returns true while another dialog is open that `modals` doesn't know about. */
     private readonly isBusy: () => boolean,
     private readonly log: TaggedLogger,
   ) {}
 
-  /** Starts asking. Returns a function that stops it. */
+  /** Asks as soon as there's an interrupted ride. Returns a function that stops asking. */
   init(): () => void {
     let withdraw = () => {}
     const end = reaction(
@@ -70,7 +70,7 @@ export class ResumePrompt {
       const ride = await this.findRide(rideId)
       if (isOver) return
       if (!ride) return settings.clearCrashedRide(rideId)
-      // If another dialog replaces the question, it's shown again afterwards.
+      // If another dialog replaces the question, the question opens again afterwards.
       stopWaiting = autorun(() => {
         if (modals.isShown || this.isBusy()) return
         dialog = {
@@ -78,7 +78,7 @@ export class ResumePrompt {
           basicModalProps: {
             title: translate(messages.resumeTitle),
             text: translate(messages.resumeText, { name: ride.name }),
-            // Focuses "Resume", so that an accidental Enter doesn't discard the ride.
+            // Focuses the "Resume" button, so that pressing Enter by accident doesn't discard the interrupted ride.
             primaryButton: { content: translate(messages.resume), onClick: resume, autoFocus: true },
             secondaryButton: { content: translate(messages.close), onClick: dismiss },
           },

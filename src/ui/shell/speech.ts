@@ -18,7 +18,7 @@ import { ResumePrompt } from './resume-prompt'
 import { ModalService } from './service-modal/modal-service'
 import { RiderDialogs } from './service-modal/player-dialogs'
 
-/** Services by which the main window's other services show notices and dialogs. */
+/** Registers the services through which code outside of screens shows notices and dialogs in the main window. */
 export const speech = [
   ready(bannerNotificationService, INotices),
   one(RiderDialogs, [ModalService]),

@@ -22,7 +22,7 @@ import { noteInternalActivity } from './internal-activity'
 import { LoadingStore } from './loading-store'
 import { AppUpdateService } from './updates'
 
-/** Starts the background work of the main window, before its first screen. Nothing waits for it. */
+/** Starts what the main window does in the background, before its first screen opens. Nothing waits for it. */
 export function startMainWindow(services: Services) {
   services.get(AppLinkLoader).init()
   if (routeHistory.location.pathname === '/') routeHistory.replace(welcomePath)
@@ -44,11 +44,15 @@ export function startMainWindow(services: Services) {
   void tellBluetooth(services)
 }
 
-/** Connects the checks for the web service and for its pages, which often fail together: a failure of one makes the other check, too. */
+/**
+ * The web service and the pages of the web application often fail together. If one can't be reached, the connection to the other is
+ * checked, too.
+ */
 function joinOnlineServices(services: Services) {
   const online = services.get(OnlineService)
   const web = services.get(WebOnlineService)
-  // Checks the connection at the start. Otherwise an offline start would wait for a page that can't load.
+  // Checks at the start whether the pages of the web application can be reached. Otherwise an offline start would wait for a page that
+  // can't load.
   web.init()
   services.get(HttpClient).addRequestSniffer(() => {
     if (!online.isOnline && web.isOnline) void web.refresh()
@@ -60,7 +64,7 @@ function joinOnlineServices(services: Services) {
   )
 }
 
-/** Skips the introduction to plan adaptation for members who get the general introduction. */
+/** New members get a general introduction. It replaces the one about training plans that adapt, so that one is switched off. */
 function introduceOnce(settings: MemberSettingService) {
   const { ShowOnboardingNotification, CareerShowPlanAdaptationIntro } = MemberSettingKey
   reaction(
@@ -70,7 +74,7 @@ function introduceOnce(settings: MemberSettingService) {
   )
 }
 
-/** Resets the check whether the member's plan still fits, so that each start checks again. */
+/** Makes each start of the application check whether the member's training plan still fits. */
 async function resetAdaptCheck(services: Services) {
   const settings = services.get(MemberSettingService)
   try {

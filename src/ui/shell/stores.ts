@@ -43,7 +43,7 @@ type Served<T> = T extends Token<infer Service> ? Service : never
 /** The main window's services by name. */
 export type Stores = { readonly [Name in keyof typeof tokens]: Served<(typeof tokens)[Name]> } & typeof ready
 
-/** Returns an object whose getters look up a service on first use. New screens call `useService` instead. */
+/** Returns an object with a property for each service, which is created on first use. New screens call `useService` instead. */
 export function storesOf(services: Services): Stores {
   const getters = Object.entries<Token<unknown>>(tokens).map(([name, token]) => [
     name,
@@ -53,8 +53,8 @@ export function storesOf(services: Services): Stores {
 }
 
 /**
- * Injects the properties that `select` returns, and with `hasRoute` also the current location. The component follows the observables that
- * `select` reads.
+ * Higher-order component that passes the result of `select` to a component as properties, and with `hasRoute` also the window's location.
+ * The component is rendered again when an observable changes that `select` reads.
  */
 export const injectStores =
   <Picked extends object>(select: (stores: Stores, own: any) => Picked, hasRoute = false) =>

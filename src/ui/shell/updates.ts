@@ -7,12 +7,12 @@ import type { SystemInfoProvider } from '../../core/system-info'
 import type { MemberSettingService } from '../../members/member-settings'
 import { DeviceSettingKey } from '../../members/setting-keys'
 
-/** Observable state of updates, as reported by the main process. */
+/** Whether there's a new version of the application, as reported by the main process. All properties are observable. */
 export class AppUpdateService {
-  /** An update has been found and may still be downloading. */
+  /** A new version has been found. It may still be downloading. */
   updateAvailable = false
   updateProgress: Message<typeof MessageType.UpdateProgress>['info'] | undefined
-  /** The update is downloaded. A restart installs it. */
+  /** The new version is downloaded. A restart installs it. */
   updateReady = false
 
   constructor(
@@ -24,7 +24,7 @@ export class AppUpdateService {
     makeObservable(this, { updateAvailable: observable, updateProgress: observableRef, updateReady: observable })
   }
 
-  /** Call it once. Never rejects; resolves to "timed out" if the main process hasn't answered. */
+  /** Starts listening to the main process. Call it once. Never rejects; resolves to "timed out" if the main process hasn't answered. */
   async initAsync(): Promise<'timed out' | undefined> {
     const { messageBus } = this
     messageBus.subscribe(MessageType.UpdateAvailable, () => runInAction(() => (this.updateAvailable = true)))
@@ -36,7 +36,7 @@ export class AppUpdateService {
     )
     messageBus.subscribe(MessageType.UpdateReady, ({ isReady }) => this.setUpdateReady(isReady))
     try {
-      // Asks for an update that was downloaded before this window opened.
+      // Asks whether a new version was already downloaded before this window opened.
       const wait = { debugName: 'AppUpdateService constructor' }
       this.setUpdateReady((await messageBus.publish({ type: MessageType.IsUpdateReady }, { wait })).isReady)
     } catch (error) {
@@ -53,9 +53,9 @@ export class AppUpdateService {
     runInAction(() => (this.updateReady = isReady))
   }
 
-  /** Installs the update at once, unless a ride is in progress. */
+  /** Restarts the application to install the new version, unless a ride is in progress. */
   restartAndUpdate = () => {
-    // Stores the running version, from which the next one can tell what is new to the member.
+    // Stores the present version, so that the next one can tell the member what is new.
     this.settings
       .addOrUpdate(DeviceSettingKey.CurrentAppVersion, this.systemInfo.appVersion)
       .catch((error) => this.log.logWithIndexing("The running version can't be stored:", error))

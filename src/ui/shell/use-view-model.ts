@@ -3,8 +3,8 @@ import { getContainer, newContainer, type Service, type Services, type Token } f
 import { ScreenServicesContext } from '../kit/window-frame/screen-services'
 
 /**
- * Services of the surrounding screen, with those of the window as fallback. Undefined outside of such screens, where only the window's are
- * used.
+ * React context with the service container of the surrounding screen, which falls back to that of the window. Undefined where no screen has
+ * its own; the window's container is used there.
  */
 export const ServicesContext = createContext<Services | undefined>(undefined)
 
@@ -12,7 +12,7 @@ export const useServices = () => use(ServicesContext) ?? getContainer()
 
 export const useService = <T>(token: Token<T>): T => useServices().get(token)
 
-/** Gives a screen its own service container, which is disposed when the screen is unmounted. */
+/** Higher-order component that gives a screen its own service container, which is disposed when the screen is unmounted. */
 export function withScopedContainer<Props extends object>(Screen: ComponentType<Props>): ComponentType<Props> {
   return function ScreenWithServices(props: Props) {
     const outer = useServices()
@@ -28,12 +28,12 @@ interface Initialized {
 
 type InitArguments<T> = T extends Initialized ? Parameters<T['init']> : []
 
-/** `isLoading` is true until `init` has completed. It stays true if `init` fails. */
+/** What `useViewModel` returns. `isLoading` is true until the view model's `init` has completed, and stays true if `init` fails. */
 type Used<T> = T extends Initialized ? [viewModel: T, isLoading: boolean] : T
 
 /**
- * Returns the screen's view model, created by the first component that asks for it: `useViewModel(one(HelpViewModel, [HelpTexts]),
- * topic)`. `init` receives the arguments of the first render. `dispose` is called when that component is unmounted.
+ * Returns the screen's view model, such as `useViewModel(one(HelpViewModel, [HelpTexts]), topic)`. The first component that asks for it
+ * creates it, and disposes it when unmounted. `init` receives the arguments of the first render.
  */
 export function useViewModel<T extends object>(service: Service<T>, ...args: InitArguments<T>): Used<T> {
   const { logger } = use(ScreenServicesContext)

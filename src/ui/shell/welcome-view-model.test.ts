@@ -7,7 +7,7 @@ import { WelcomeViewModel } from './welcome-view-model'
 
 const longAgo = DateTime.utc(2020)
 
-/** Shows the welcome screen to a member. `stored` contains their settings. */
+/** Signs in a member, which opens the welcome screen. `stored` contains the member's settings. */
 async function arrive(stored: Record<string, unknown>, { isNew = false, plannedOn = '', deferredPath = '', isFull = false } = {}) {
   const route = new RouteHistory('/welcome')
   const clock = new TestClock()

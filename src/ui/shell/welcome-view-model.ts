@@ -13,12 +13,12 @@ import { welcomePath } from './addresses'
 import type { AppLinkLoader } from './hosted-page/app-link-loader'
 import { EmbeddedPage } from './hosted-page/embedded-pages'
 
-/** Milliseconds that members wait for their data at most, after their first sign-in on a computer. */
+/** Longest time in milliseconds that members wait for their data after their first sign-in on a computer. */
 const longestWait = 60_000
 
-/** Decides whether to welcome a member who has signed in, and which screen follows. */
+/** View model of the welcome screen. It decides whether a member who has signed in sees that screen, and which screen follows. */
 export class WelcomeViewModel {
-  /** The screen has to be shown. Most members skip it. */
+  /** True if the member has to see the welcome screen. Most members skip it. */
   isReady = false
   isBusy = false
   private isAcknowledged = false
@@ -114,7 +114,7 @@ export class WelcomeViewModel {
     return this.settings.value(MemberSettingKey.PreviouslyShownWelcome) === true
   }
 
-  /** Whether to leave the screen. New members wait for their data, because the first pages would be empty without it. */
+  /** Whether to go on from the welcome screen. New members wait for their data, because the first pages would be empty without it. */
   private get mayLeave(): boolean {
     if (this.isAcknowledged && !this.settings.loaded) return true
     if (!this.isAcknowledged && (this.isBusy || this.#isNew || !this.#hasSeenIt)) return false
@@ -138,7 +138,7 @@ export class WelcomeViewModel {
     return deferredPath ?? page(EmbeddedPage.Career)
   }
 
-  /** Uses the member's time zone: on an evening in America, UTC already has tomorrow's date. */
+  /** Whether a workout is planned for today in the member's time zone. On an evening in America, UTC already has tomorrow's date. */
   get #hasPlansToday() {
     const today = this.members.todaysDate?.toISODate()
     return this.planned.entityList.some(({ date }) => date.toUTC().toISODate() === today)

@@ -6,7 +6,10 @@ import { Select } from '../../kit/fields/select/select'
 import { TextInput } from '../../kit/fields/text-input'
 import { kitElement } from '../../kit/kit-element'
 
-/** Lets administrators reach every outcome of the check by replacing values in the web service's answer. */
+/**
+ * Debug panel for the check whether another workout suits the rider better. Administrators replace values of the web service's answer to
+ * see every outcome.
+ */
 export const AiWorkoutCheckAdminPanel = observer(({ check }: { check: AiWorkoutCheckStore }) => {
   const { overrides } = check
   const number = (name: 'idealWorkoutId' | 'improvement', id: string, label: string) => (
@@ -71,7 +74,7 @@ const statusLabels = labelsOf<ComparisonStatus>({
   [ComparisonStatus.InvalidWorkoutMissingProfileId]: 'Invalid - Missing Profile Id',
 })
 
-/** Column at the window's left edge. The check's own text leaves room for it. */
+/** Column for the debug panel at the window's left edge. The text in the middle leaves room for it. */
 const Column = kitElement('aside')({
   position: 'absolute',
   insetInlineStart: 16,

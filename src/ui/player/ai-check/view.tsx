@@ -27,7 +27,7 @@ interface CheckProps {
   clock?: Clock
 }
 
-/** Shows the result of the workout check step by step, then the workouts to choose from. */
+/** Tells line by line whether another workout would help the rider more, then lets them choose one. */
 export const AiWorkoutCheckView = observer(({ check, clock = systemClock }: CheckProps) =>
   check.state === State.Analyzing ? (
     <Told isOpen>{translate(messages.checking)}</Told>
@@ -36,7 +36,7 @@ export const AiWorkoutCheckView = observer(({ check, clock = systemClock }: Chec
   ),
 )
 
-/** Milliseconds for which each line can be read before the next appears. */
+/** Milliseconds for which a line about the compared workouts is shown before the next appears. */
 const readingTime = 2000
 
 enum Phase {
@@ -103,7 +103,7 @@ const Choices = observer(({ check, onChange }: { check: AiWorkoutCheckStore; onC
   )
 })
 
-/** Shows for a moment that the workout changes, before the player loads the new one. */
+/** Says for two seconds that the workout is being changed, before the player loads the new one. */
 function Changing({ check, clock }: Required<CheckProps>) {
   const [isDone, setDone] = useState(false)
   useEffect(() => {
@@ -169,7 +169,7 @@ const isProposal = (state: State) => [State.NewSuggestion, State.NewSuggestionCl
 type Compared = Pick<AiWorkoutCheckStore, 'state' | 'percentImprovement'> &
   Record<'originalWorkout' | 'idealWorkout', { name: string } | null>
 
-/** Texts for the result of comparing two workouts, and for what it means to the rider. */
+/** Returns the texts that say which of two workouts suits the rider better, and by how much. */
 export function textsOf({ state, percentImprovement, originalWorkout, idealWorkout }: Compared) {
   const values = { percentImprovement, originalWorkoutName: originalWorkout?.name, idealWorkoutName: idealWorkout?.name }
   const isMuchBetter = percentImprovement > 99
@@ -186,7 +186,7 @@ export function textsOf({ state, percentImprovement, originalWorkout, idealWorko
   return { headline: translate(headline, values), explanation: translate(explanation) }
 }
 
-/** A status line. `isOpen` is true while more lines follow. */
+/** A line that tells the progress of the comparison. `isOpen` is true while more lines follow. */
 const Told = ({ isOpen, children }: { isOpen: boolean; children: ReactNode }) => (
   <Line role="status">
     {isOpen ? (

@@ -3,10 +3,13 @@ import { Button, type ButtonProps } from '../../kit/buttons'
 import { kitElement } from '../../kit/kit-element'
 import { colorPalette } from '../../kit/tokens'
 
-/** Media query for windows too narrow for all texts of the control bar. */
+/** Media query for windows in which the buttons of the control bar have no room for their texts. */
 export const onNarrowBars = '@media screen and (max-width: 1039.98px)'
 
-/** Button as high as the control bar, down to the window's edge, so that a hand that slips still hits it. Reacts to a press at once. */
+/**
+ * Button in the player's control bar. It reaches down to the window's edge, so that a hand that slips still hits it, and reacts as soon as
+ * it's pressed.
+ */
 export const BarButton = kitElement(Button)<ButtonProps>({
   alignSelf: 'stretch',
   height: 'auto',
@@ -15,7 +18,7 @@ export const BarButton = kitElement(Button)<ButtonProps>({
   borderRadius: 0,
   background: colorPalette.grey3,
   transition: 'none',
-  // Narrow bars show only the button's icon.
+  // Hides the button's text in narrow windows, so that only its icon is left.
   [onNarrowBars]: { '& > span + span': { display: 'none' } },
   '&&:hover:not([disabled])': { background: colorPalette.grey5 },
   '&&:active:not([disabled])': { background: colorPalette.grey7 },

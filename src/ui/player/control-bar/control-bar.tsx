@@ -16,7 +16,7 @@ import { ExtendIntervalControl } from './extend-interval'
 import { IntensityControl } from './intensity'
 import { TrainerModeSelect } from './trainer-mode'
 
-/** Controls along the lower edge of the window that change a ride while it runs. */
+/** Bar at the window's lower edge with the controls of a ride, such as its intensity and the trainer's mode. */
 export const PlayerControlBar = observer(() => {
   const { controller } = useWorkoutPlayer()
   const { lastActiveTrainer: trainer, isMinimal, isRampTest, isGroupWorkout } = controller
@@ -41,7 +41,7 @@ export const PlayerControlBar = observer(() => {
   )
 })
 
-/** Ends the rider's own ramp test. In a group, riders end their tests separately. */
+/** Button that ends a ramp test. In a group it ends only the rider's own test. */
 const EndTestButton = observer(() => {
   const { controller } = useWorkoutPlayer()
   return (
@@ -51,7 +51,7 @@ const EndTestButton = observer(() => {
   )
 })
 
-/** Switches between window and strip. Its icon shows the mode to which it switches. */
+/** Button that shrinks the window to a strip at the lower edge of the screen, and restores it. */
 const MinimalModeToggle = observer(() => {
   const { trackClick } = use(ScreenServicesContext)
   const { controller } = useWorkoutPlayer()

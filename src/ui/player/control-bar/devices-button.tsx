@@ -16,10 +16,10 @@ import { NoPowerCard } from '../no-power-card'
 import { useWorkoutPlayer } from '../provider'
 import { BarButton } from './bar-parts'
 
-/** A battery below this share may not last for the ride. */
+/** Battery level below which the button warns, as the battery may not last for the ride. */
 const lowBattery = 0.26
 
-/** Opens the devices. Shows how many are connected, and the lowest battery. */
+/** Button that opens the devices page. It shows how many devices are connected, and the level of the weakest battery. */
 export const DevicesButton = observer(() => {
   const { trackClick, trackPageView } = use(ScreenServicesContext)
   const { controller } = useWorkoutPlayer()
@@ -55,7 +55,7 @@ export const DevicesButton = observer(() => {
 
 const Place = kitElement('div')({ position: 'relative', display: 'flex', alignSelf: 'stretch' })
 
-/** Button for riders without devices. It keeps its text in narrow windows, as the rest of the bar is short then. */
+/** Button shown to riders without devices. It keeps its text in narrow windows, as the other controls take less room then. */
 const Missing = kitElement(Button)({ alignSelf: 'stretch', height: 'auto', borderRadius: 0 })
 
 const Paired = kitElement(BarButton)<{ isLow: boolean }>(({ isLow }) => ({

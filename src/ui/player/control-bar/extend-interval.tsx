@@ -10,7 +10,7 @@ import { messages } from '../messages'
 import { useWorkoutPlayer } from '../provider'
 import { BarButton, Group, onNarrowBars } from './bar-parts'
 
-/** Buttons that lengthen a warmup or cooldown by minutes, and shorten it again. */
+/** Buttons that make a warmup or cooldown longer by some minutes, and shorter again. */
 export const ExtendIntervalControl = observer(() => {
   const { trackClick } = use(ScreenServicesContext)
   const { controller } = useWorkoutPlayer()

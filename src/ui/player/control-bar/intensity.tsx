@@ -12,10 +12,10 @@ import { intensityStep } from '../intensity-step'
 import { messages } from '../messages'
 import { useWorkoutPlayer } from '../provider'
 
-/** Milliseconds to wait after the last key: a typed 9 may be the beginning of 90. */
+/** Milliseconds without a key before a typed intensity is applied: 9 may be the beginning of 90. */
 const typingPause = 1000
 
-/** Makes the whole workout easier or harder. Ramp tests have no such control. */
+/** Field and buttons for the intensity in percent, which make the whole workout easier or harder. Ramp tests have none. */
 export const IntensityControl = observer(() => {
   const { trackClick } = use(ScreenServicesContext)
   const { controller } = useWorkoutPlayer()
@@ -56,11 +56,11 @@ export const IntensityControl = observer(() => {
             clearTimeout(applying.current)
             applying.current = window.setTimeout(() => apply(text), typingPause)
           }}
-          // A click selects the whole number, as Tab does, so that typing replaces it: 90 typed beside 100 would be 10090.
+          // A click selects the whole number, as Tab does, so that typing replaces it. Otherwise 90 typed beside 100 would become 10090.
           onClick={({ currentTarget }: MouseEvent<HTMLInputElement>) => currentTarget.select()}
           onBlur={() => apply()}
           onKeyDown={(event: KeyboardEvent<HTMLInputElement>) => {
-            // Gives up the field's focus, so that the next key steers the ride.
+            // Removes the focus from the field, so that the next key controls the ride.
             if (event.key === 'Enter' || event.key === 'Escape') event.currentTarget.blur()
           }}
         />

@@ -16,7 +16,7 @@ interface TrainerModeProps {
   config: DeviceTrainerModeConfiguration
 }
 
-/** Selects the trainer's mode, and its resistance or level where the workout doesn't set one. */
+/** Lets the rider choose how the trainer brakes, and how strongly if the workout doesn't control that. */
 export const TrainerModeSelect = observer(({ config }: TrainerModeProps) => {
   const { trackClick } = use(ScreenServicesContext)
   const { allowedTrainerModes: modes, trainerMode } = config
@@ -42,8 +42,8 @@ export const TrainerModeSelect = observer(({ config }: TrainerModeProps) => {
 })
 
 /**
- * Opens the list of modes without focusing it: with the focus, arrow keys would keep changing the mode, and Space would open the list
- * again. Browsers report a closed list only if the choice has changed, so the focus can't be removed afterwards.
+ * Opens the drop-down list of trainer modes without focusing it. If it had the focus, arrow keys would change the mode later, and Space
+ * would open the list again. The focus can't be removed afterwards, as browsers don't report that a list was closed without a new choice.
  */
 function openWithoutFocus(event: MouseEvent<HTMLSelectElement>) {
   if (event.button !== 0) return
@@ -87,7 +87,7 @@ const ResistanceSlider = observer(({ config }: TrainerModeProps) => {
   return null
 })
 
-/** Adds shortcuts: the left and right arrows change resistance or level, "t" changes the trainer mode. */
+/** Handles keyboard shortcuts: the left and right arrows change the trainer's resistance, "t" its mode. */
 function useTrainerShortcuts(config: DeviceTrainerModeConfiguration) {
   const { controller } = useWorkoutPlayer()
   const press = useEffectEvent((event: KeyboardEvent) => {
@@ -116,5 +116,5 @@ const Modes = kitElement(Select)({
   '& > *': { height: '100%' },
 }) as unknown as typeof Select
 
-/** Slider that, with its value, is as high as the strip's bar. Two more pixels would make the window scroll. */
+/** Slider that is, with the number below it, exactly as high as the control bar. Two more pixels would make the window scroll. */
 const Slider = kitElement(RangeSlider)({ width: 140, paddingInline: 8, boxSizing: 'border-box', '& > div + div': { marginTop: 0 } })

@@ -16,7 +16,7 @@ import { useWorkoutPlayer } from '../provider'
 import { messages } from './messages'
 import type { GroupRoom, OwnDevice } from './room'
 
-/** Buttons for the member's microphone and camera, and the code by which others join the room. */
+/** Bar in a group workout with buttons for the member's microphone and camera, and the code with which others join. */
 export const GroupAvBar = observer(({ room }: { room: GroupRoom }) => {
   const { openSettings } = useService(SettingsNavigation)
   const { photonClient, mediaDeviceHandler, currentRoomName } = room
@@ -41,7 +41,7 @@ export const GroupAvBar = observer(({ room }: { room: GroupRoom }) => {
 
 interface State {
   Sign: ComponentType<IconProps>
-  /** Describes what a click on the button does. */
+  /** Text that says what a click on the button does, such as "Mute". */
   action: string
   title: string
   testId: string
@@ -90,7 +90,7 @@ const DeviceButton = observer(({ device, look }: { device: OwnDevice; look: Devi
   )
 })
 
-/** Shows the room's code. A click anywhere on it copies the code. */
+/** Shows the code with which others join the group workout. A click anywhere on it copies the code. */
 const RoomCode = observer(({ code }: { code: string }) => {
   const { state } = useWorkoutPlayer()
   const { isCopied, copy } = useCopied(code)
@@ -106,7 +106,7 @@ const RoomCode = observer(({ code }: { code: string }) => {
   )
 })
 
-/** Tooltip that names the keyboard shortcut: riders out of breath find a key sooner than the mouse. */
+/** Tooltip that names a button's keyboard shortcut: riders out of breath find a key sooner than the mouse. */
 const KeyTooltip = observer(({ title, text, children }: { title: string; text: string; children: ReactNode }) => (
   <Tooltip
     isToggleInteractive
@@ -119,7 +119,7 @@ const KeyTooltip = observer(({ title, text, children }: { title: string; text: s
   />
 ))
 
-/** Shows or hides the room's code, for example from a camera behind the rider. */
+/** Shows the code with which others join the group workout, or hides it, so that a camera behind the rider doesn't film it. */
 export function toggleWorkoutCode(
   room: GroupRoom,
   state: ReturnType<typeof useWorkoutPlayer>['state'],

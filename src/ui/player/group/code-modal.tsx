@@ -20,7 +20,7 @@ import { useService } from '../../shell/use-view-model'
 import { groupRidePath } from '../ride-address'
 import { messages } from './messages'
 
-/** Shows the code of a new room, with a button that enters it. */
+/** Dialog that shows the code of a new group workout, with which others join. Its button opens the workout. */
 export const GroupWorkoutCodeModal = observer(({ code }: { code: string }) => {
   const rooms = useService(GroupWorkoutViewModel)
   const modals = useService(ModalStore)
@@ -77,7 +77,7 @@ export const GroupWorkoutCodeModal = observer(({ code }: { code: string }) => {
   )
 })
 
-/** Tells members that their network blocks the connection to the room. Returns a function that closes the dialog. */
+/** Tells members that their network blocks the connection to the group workout. Returns a function that closes the dialog. */
 export const openPortError = (modals: ModalStore) =>
   modals.openModal({ component: PeerConnectionErrorModal, componentProps: { onComplete: modals.closeModal } })
 

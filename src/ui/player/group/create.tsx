@@ -14,11 +14,14 @@ import { messages } from './messages'
 interface CreateGroupWorkoutButtonProps {
   workoutId: number | undefined
   isDisabled?: boolean
-  /** Whether the workout can be ridden in a group. If not, an explanation is shown. */
+  /** Whether this workout can be ridden in a group. If not, a click explains that. */
   isSupported?: boolean
 }
 
-/** Creates a room for the workout and shows its code. Members are asked for their date of birth the first time. */
+/**
+ * Button that creates a group for a workout and shows the code with which others join. The first time, members are asked for their date of
+ * birth.
+ */
 export const CreateGroupWorkoutButton = observer(({ workoutId, isDisabled, isSupported = true }: CreateGroupWorkoutButtonProps) => {
   const rooms = useService(GroupWorkoutViewModel)
   const members = useService(MemberService)

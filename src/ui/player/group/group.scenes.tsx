@@ -18,7 +18,7 @@ interface GroupRideProps {
 
 const rooms = new Map<string, TestRoom>()
 
-/** Caches a room for each scene, however often the scene is rendered. */
+/** Returns the simulated group for a sample screen. It's created once, however often the sample screen is rendered. */
 function roomOf({ riders, ride, width = 960, height = 640, isMaster }: GroupRideProps) {
   const key = JSON.stringify([riders, ride, width, height, isMaster])
   const room = rooms.get(key) ?? new TestRoom({ riders, isMaster, innerWidth: width, innerHeight: height })
@@ -32,7 +32,7 @@ function GroupRide({ ride = 'running', ...props }: GroupRideProps) {
 
 const large = { width: 1920, height: 1080 }
 
-/** Scenes named by the number of riders, including the member. */
+/** Each sample screen is named after the number of riders in the group, including the member. */
 export const Alone = () => <GroupRide riders={0} ride="waiting" />
 export const Two = () => <GroupRide riders={1} />
 export const Three = () => <GroupRide riders={2} />

@@ -11,7 +11,7 @@ const devices = [
   ['webcam', 'hostDisabledVideo', 'resetHostDisabledVideo', messages.cameraDisabled, messages.turnOnCamera],
 ] as const
 
-/** Delay in milliseconds. Opening a screen closes the window's notices, and the player's screen has only just opened. */
+/** Milliseconds before a notice is shown. The player has only just opened, and opening a screen closes all notices. */
 const settling = 100
 
 /** Tells the member that the host has turned off their microphone or camera, and offers to turn it on again. */
@@ -31,7 +31,8 @@ export const HostNotices = observer(({ room }: { room: GroupRoom }) => {
               notices.hide()
             },
           })
-          // Resets the flag later, as the room uses it to turn the device off and may observe it after this reaction.
+          // The flag says that the host has turned this device off. It's reset a moment later, because the code that turns the device off
+          // may still read it.
           setTimeout(() => room[reset]())
         },
         { fireImmediately: true, delay: settling },

@@ -28,10 +28,10 @@ import { RiderCards } from './rider-card'
 import type { GroupRoom } from './room'
 import { ShareFtp } from './share-ftp'
 
-/** Size of the member's own picture in pixels. The chart beside it has the same height. */
+/** Size in pixels of the member's own camera picture. The workout chart beside it has the same height. */
 const own = { width: 202, height: 152 }
 
-/** Layout of a group workout: the other riders above, the member's own ride below. */
+/** The player in a group workout: the other riders above, the member's own ride below. */
 export const GroupWorkoutPlayerLayout = observer(({ room }: { room: GroupRoom }) => {
   const { controller, state } = useWorkoutPlayer()
   useRampTestWelcome(room)
@@ -80,14 +80,14 @@ const Chart = observer(() => {
       <Piece name="Interval summary">
         <IntervalSummaryOverlay controller={controller} />
       </Piece>
-      {/* Shows only the player's notices: riders in a group talk with each other, so the workout's instructions are left out. */}
+      {/* Hides the workout's instructions, as riders in a group talk with each other. Notices such as "Workout Paused" are shown. */}
       <Piece name="Notices">{!controller.text?.isInstructionalText && <WorkoutTextOverlay controller={controller} />}</Piece>
       {(processing !== null || debugShowProcessingWorkout) && processing !== 'survey' && <Processing />}
     </ChartPlace>
   )
 })
 
-/** Covers only the chart while the finished ride is processed, as the other riders may still be riding. */
+/** Covers the workout chart while the member's finished ride is processed. The other riders stay visible, as they may still be riding. */
 const Processing = observer(() => {
   const { state } = useWorkoutPlayer()
   const flow = usePostWorkoutFlow()
@@ -102,7 +102,7 @@ const Processing = observer(() => {
   )
 })
 
-/** Explains how others can join. Shown in place of the other riders until the first joins. */
+/** Explains how others can join the group workout. Shown until the first rider does. */
 const GroupWorkoutHelp = observer(() => {
   const links = useService(DesktopLinkProvider)
   return (
@@ -130,7 +130,10 @@ const GroupWorkoutHelp = observer(() => {
   )
 })
 
-/** Welcomes riders to a group ramp test, once, unless they only watch or still have the tour before them. */
+/**
+ * Opens a dialog that welcomes riders to a group ramp test. It's shown once, after the tour of the player, and not to riders who only
+ * watch.
+ */
 function useRampTestWelcome(room: GroupRoom) {
   const { controller, state } = useWorkoutPlayer()
   useEffect(() => {
@@ -153,8 +156,8 @@ function useRampTestWelcome(room: GroupRoom) {
 }
 
 /**
- * Grid of the group layout. Header, controls and all rows but that of the riders' cards take 389 px, a number that the room uses to size
- * the cards.
+ * Grid for the player in a group. All of its rows except the other riders' pictures take 389 px. The same number is used where the size of
+ * the pictures is computed.
  */
 const Layout = kitElement('div')({
   display: 'grid',
@@ -165,7 +168,7 @@ const Layout = kitElement('div')({
   background: colorPalette.black,
 })
 
-/** Every part has a fixed grid row, because the bar above disappears when the rider leaves the room. */
+/** Place of the other riders. All parts have fixed grid rows, because the bar above disappears when the member leaves the group. */
 const Others = kitElement('div')({ gridRow: 2, minHeight: 0, paddingInline: 8 })
 
 const OwnFigures = kitElement('div')({ gridRow: 3, position: 'relative', minWidth: 0, overflow: 'hidden', background: colorPalette.grey1 })

@@ -12,13 +12,13 @@ import { AdminData, Frame, Name } from './rider-card'
 import type { GroupRoom } from './room'
 import { StreamVideo } from './stream-video'
 
-/** The member's own camera picture, as the others see it. */
+/** Shows the member's own camera picture, as the other riders in the group see it. */
 export const LocalAvCard = observer(({ room }: { room: GroupRoom }) => {
   const { controller } = useWorkoutPlayer()
   const settings = useService(MemberSettingService)
   const { mediaDeviceHandler: media, loudestSpeaker, isMaster, showAdminData, photonClient, appVersion } = room
   const isInRoom = Boolean(photonClient)
-  // Riders who have left the room may stay on this screen: their camera and microphone aren't watched any longer.
+  // Looks for new cameras and microphones only while the member is in the group. After leaving it, they may stay on this screen.
   useEffect(() => (isInRoom ? media.watchForMediaDeviceChanges('LocalAVStream') : undefined), [media, isInRoom])
   const isLoudest = media.microphone.isOn && loudestSpeaker?.actorNr === ownActorNr
   return (

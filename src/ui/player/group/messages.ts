@@ -27,7 +27,7 @@ export const messages = defineMessages({
   percentFtp: '% FTP',
   wattsPerKilogram: 'Watts/kg',
   heartRate: 'HR',
-  /** Label for cadence, with room for five letters. */
+  /** Label for the cadence. There's room for five letters. */
   cadence: 'CAD',
   host: 'Host',
   more: 'More',

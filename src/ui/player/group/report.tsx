@@ -12,7 +12,7 @@ import { Heading, Paragraph } from '../../kit/text'
 import { useService } from '../../shell/use-view-model'
 import { messages } from './messages'
 
-/** Opens the report form. Keys typed there don't steer the ride. */
+/** Opens a form in which the member reports another rider. Keys typed there don't control the ride. */
 export function openReport(player: WorkoutPlayerViewModel, { memberId, username }: GroupRider) {
   const close = () => {
     player.modalService.closeModal()
@@ -33,7 +33,7 @@ interface ReportAthleteFormProps {
   close: () => void
 }
 
-/** Reports a rider who misbehaves to the support team. */
+/** Form that reports a rider to the support team for bad behaviour. */
 export const ReportAthleteForm = observer(({ reportedMemberId, reportedUsername, close }: ReportAthleteFormProps) => {
   const messageBus = useService(MessageBus)
   const [reportedReason, setReason] = useState('')

@@ -23,7 +23,7 @@ interface CardProps {
   room: GroupRoom
 }
 
-/** Cards of all other riders, as large as they fit. Banners above reduce the height. */
+/** Shows the camera pictures of all other riders in a group, as large as the window allows. */
 export const RiderCards = observer(({ room }: Pick<CardProps, 'room'>) => {
   const { gridController: grid } = room
   if (!grid || grid.itemCount === 0) return null
@@ -40,10 +40,10 @@ export const RiderCards = observer(({ room }: Pick<CardProps, 'room'>) => {
   )
 })
 
-/** Minimum widths of a card in pixels for showing the power, all figures, and large figures. */
+/** Widths in pixels from which a rider's card shows the power, all figures, and large figures. */
 const widths = { power: 151, all: 193, large: 301 }
 
-/** Shows a rider's camera picture and figures. */
+/** Shows another rider in a group workout: camera picture, power and other figures. */
 export const RiderVideoCard = observer(({ rider, room }: CardProps) => {
   const { controller } = useWorkoutPlayer()
   useVoice(rider, room)
@@ -51,7 +51,8 @@ export const RiderVideoCard = observer(({ rider, room }: CardProps) => {
   const isLarge = width >= widths.large
   const actorNr = actorOf(rider)
   const canCopy = mayCopy(controller.member) && rider.copyDownstreamConnection !== undefined
-  // A rider who has lost the connection keeps their place. Their last figures and picture are hidden, as they would look like a ride.
+  // Riders who have lost the connection keep their place on the screen. Their last picture and figures are hidden, as these would look as
+  // if they were still riding.
   const isCutOff = rider.isSuspendedFromPhoton
   const hasPicture = rider.isCameraOn && !isCutOff
   return (
@@ -80,12 +81,15 @@ export const RiderVideoCard = observer(({ rider, room }: CardProps) => {
   )
 })
 
-/** Number under which a rider speaks in the room. A debug copy of a rider has the voice of the original. */
+/**
+ * Returns the number by which the group's voice connection identifies a rider. For testing, riders can be copied; a copy has the original's
+ * voice.
+ */
 const actorOf = ({ actorNr, parentRider }: GroupRider): number | null => actorNr || parentRider?.actorNr || null
 
 const mayCopy = (member: PlayerMemberStore) => member.hasRole(MemberRole.Admin) || member.hasRole(MemberRole.Employee)
 
-/** Reports the rider's voice level to the room, and resets it when the rider's connection changes. */
+/** Tells the group's connection how loud a rider speaks, which finds the loudest speaker. Starts again at 0 when the rider reconnects. */
 function useVoice(rider: GroupRider, room: GroupRoom) {
   useEffect(() => {
     const endLevel = reaction(
@@ -130,7 +134,7 @@ export const AdminData = ({ actorNr, appVersion }: { actorNr?: number | null; ap
   </small>
 )
 
-/** Menu of actions on a rider. Only the host can turn off another rider's devices. */
+/** Menu with what the member can do about another rider, such as report them. Only the host can turn off a rider's microphone or camera. */
 const RiderMenu = observer(({ rider, room }: CardProps) => {
   const { controller } = useWorkoutPlayer()
   const { actorNr, memberId, isMicrophoneOn, isCameraOn } = rider
@@ -168,7 +172,7 @@ const RiderMenu = observer(({ rider, room }: CardProps) => {
 const missing = '–––'
 const whole = (value: number | null | undefined) => (value ? `${Math.trunc(value)}` : missing)
 
-/** FTP in watts per kilogram, to two digits. It's missing when the weight is unknown. */
+/** Formats a rider's FTP in watts per kilogram, with two digits. Undefined when the weight is unknown. */
 const perKilogram = ({ ftp, kg }: NonNullable<GroupRider['testResult']>) =>
   kg && ftp ? (ftp / kg).toLocaleString(displayLanguage(), { maximumSignificantDigits: 2 }) : missing
 
@@ -214,7 +218,10 @@ const Grid = kitElement('div')({ display: 'grid', justifyContent: 'center', alig
 
 const Card = kitElement(ContextMenu)({ minWidth: 0, minHeight: 0 })
 
-/** Frame drawn over the picture, so that the picture doesn't move when the border grows for the loudest speaker. */
+/**
+ * Frame over a rider's camera picture. It covers the picture's edge, so that the picture doesn't move when the loudest speaker gets a
+ * thicker frame.
+ */
 export const Frame = kitElement('div')<{ isLoudest: boolean; width?: number }>(({ isLoudest, width = isLoudest ? 2 : 1 }) => ({
   position: 'relative',
   height: '100%',
@@ -235,7 +242,7 @@ export const Frame = kitElement('div')<{ isLoudest: boolean; width?: number }>((
 
 const Sign = kitElement('div')({ position: 'absolute', inset: 0, display: 'grid', placeItems: 'center' })
 
-/** Shade behind white text, so that it's legible on any picture. */
+/** Dark background for white text on a camera picture, so that it's always legible. */
 const shade = 'rgba(21,21,21,0.65)'
 
 const Above = kitElement('div')<{ isLarge: boolean }>(({ isLarge }) => ({

@@ -5,7 +5,7 @@ import { useEndWorkout } from '../end-workout'
 import { useWorkoutPlayer } from '../provider'
 import { messages } from './messages'
 
-/** Lets a rider whom the host has removed ride on alone. */
+/** Lets a rider go on alone after the host has removed them from the group workout. */
 export function useRemovalFromRoom() {
   const { controller, state, groupNetworkManager: room } = useWorkoutPlayer()
   const { onEndWorkoutClick } = useEndWorkout()
@@ -17,10 +17,10 @@ export function useRemovalFromRoom() {
       const isOver = controller.isWorkoutEndedByAnyMeans
       room.requestLeaveWorkout()
       room.dispose()
-      // Riders removed after their ride still get the survey.
+      // Riders who are removed after finishing their ride still get the survey.
       if (state.processingWorkoutState === null) controller.setMode('default')
       if (state.processingWorkoutState === 'survey') return state.setNavigateToRideSummaryAsap(true, state.showBioMetricsModal)
-      // The question about the FTP stays open: without an answer the test could neither go on nor end.
+      // The question whether to accept the FTP of a ramp test stays open: without an answer the test could neither go on nor end.
       if (controller.isShowingFtpPrompt) return
       const end = () => {
         modalService.closeModal()

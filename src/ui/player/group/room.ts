@@ -5,10 +5,10 @@ import type { PhotonClient } from '../../../groupride/photon-client'
 import { GroupPlayerBridge } from '../../../groupride/player-bridge'
 import type { VideoGridController } from '../../../groupride/video-grid'
 
-/** The connection to the group's room. A window has one, with which its member joins one room after the other. */
+/** Returns the window's connection for group workouts. It's the same object for all groups that the member joins one after the other. */
 export const groupRoomOf = (services: Services) => services.get(GroupPlayerBridge) as DesktopGroupNetworkManager
 
-// The types below are the parts of the network manager that screens use, so that tests can provide them without a connection.
+// The types below list what screens use of the connection to a group, so that tests can provide that without a network.
 
 /** The member's camera or microphone. */
 export interface OwnDevice extends Pick<AudioVideoStreamManager['microphone' | 'webcam'], 'isOn' | 'canToggle' | 'turnOff'> {
@@ -55,7 +55,7 @@ type UsedAsIs =
   | 'showAdminData'
 
 export interface GroupRoom extends Pick<DesktopGroupNetworkManager, UsedAsIs> {
-  /** Undefined before the member has joined a room, and after leaving. */
+  /** Connection to the other riders. Undefined before the member has joined a group, and after leaving it. */
   readonly photonClient: RoomConnection | undefined
   readonly gridController: RiderGrid | undefined
   readonly mediaDeviceHandler: OwnMedia

@@ -11,14 +11,14 @@ import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
 import { useService } from '../../shell/use-view-model'
 import { messages } from './messages'
 
-/** Welcomes riders to a group ramp test, and asks whether the others may see their FTP result. */
+/** Dialog that welcomes riders to a ramp test in a group, and asks whether the others may see their FTP. */
 export const ShareFtp = observer(({ close }: { close: () => void }) => {
   const { logger } = use(ScreenServicesContext)
   const settings = useService(MemberSettingService)
   const [hasRead, setRead] = useState(false)
   const [isShared, share] = useState(() => Boolean(settings.value(MemberSettingKey.GroupShareLiveFtp)))
   const goToWorkout = async () => {
-    // A failure to store the answer doesn't keep the rider from the test.
+    // If the answer can't be stored, the rider goes on to the test all the same.
     await settings
       .addOrUpdate(MemberSettingKey.GroupShareLiveFtp, isShared, { sync: false })
       .catch((error) => logger('WorkoutPlayer').logWithIndexing("The choice to share the FTP can't be stored:", error))

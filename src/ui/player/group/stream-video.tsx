@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { kitElement } from '../../kit/kit-element'
 
-/** Shows a rider's camera picture without sound. Voices are played elsewhere. */
+/** Shows a rider's camera picture without sound. Other code plays the voices. */
 export function StreamVideo({ stream }: { stream?: MediaStream | null }) {
   const video = useRef<HTMLVideoElement>(null)
   useEffect(() => {

@@ -25,8 +25,8 @@ interface RideSummary {
 }
 
 /**
- * Returns the notices about the rider's FTP for the summary of a ride, and the button that leads on. While an FTP is offered there's no
- * such button: the rider has it detected, or chooses when to be reminded.
+ * Returns what the summary of a ride says about the rider's FTP, and the "Next" button. When a new FTP is offered, there's no such button:
+ * the rider looks at the FTP or puts it off.
  */
 export function useAiFtpAfterRide({ postWorkoutDetectionCheck: check, progressionLevels, onNext }: RideSummary): {
   next: { label: string; onClick: () => void } | null
@@ -44,7 +44,7 @@ export function useAiFtpAfterRide({ postWorkoutDetectionCheck: check, progressio
     if (aiFtp && detection && reason !== undefined)
       aiFtp.orchestrator.initPostWorkoutAiFtpWorkflow('post-workout', detection, reason, progressionLevels, onNext)
   }
-  /** Opens the step that the notice about weight and date of birth promises. */
+  /** Opens the page about the invalid weight or date of birth, because of which no FTP can be detected. */
   const verifyBiometrics = () => {
     if (!aiFtp || !check?.details) return onNext()
     const { orchestrator } = aiFtp

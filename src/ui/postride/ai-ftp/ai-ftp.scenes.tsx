@@ -19,15 +19,15 @@ const levels = trainingZones.map((progressionId, at) => ({
 const never = () => new Promise<never>(() => {})
 
 interface StepProps {
-  /** Takes the flow to the step that the scene shows. */
+  /** Opens the screen to show, one of those that lead a member through the detection of their FTP. */
   to: (flow: AiFtpWorkflow) => unknown
-  /** Stubs for the answers of the web service. */
+  /** Replaces answers of the simulated web service. */
   service?: Parameters<typeof aiFtpForTests>[0]
   width?: number
   height?: number
 }
 
-/** Shows one step in the smallest window. */
+/** Shows one screen of the detection of an FTP, in the application's smallest window. */
 function Step({ to, service = {}, ...size }: StepProps) {
   const [{ workflow }] = useState(() => {
     const flow = aiFtpForTests(service)
@@ -94,7 +94,7 @@ export const TopOfProgression = scene(top, { ...top, ...large })
 const survey: StepProps = { to: (flow) => flow.rejectionSurvey(ftpChange(250, 255, AiFtpModelVersion.V1), levels) }
 export const RejectionSurvey = scene(survey)
 
-/** The web service couldn't be reached for the decision. */
+/** The member accepts the new FTP, but the web service can't be reached. */
 export const FailedDecision = scene({
   ...increase,
   service: { acceptFtp: () => Promise.reject(new Error('away')) },

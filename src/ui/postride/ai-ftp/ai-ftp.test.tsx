@@ -28,7 +28,7 @@ beforeAll(() => standInWindow(standIn(OnlineService, { isOnline: true } as objec
 
 const found: PostWorkoutDetection = { detection: { reason: AiFtpDetectionReason.ItWasTime, detection: detectionOf(255) } }
 
-/** Shows the summary of a ride after which an FTP of 255 was found, with the detection over it. */
+/** Shows the summary of a ride that has led to a new FTP of 255. The screens that present the FTP open over it. */
 async function afterRide(role?: MemberRole, answers?: Parameters<typeof aiFtpForTests>[0], check = found) {
   const flow = aiFtpForTests(answers)
   const route = new RouteHistory('/calendar')
@@ -68,7 +68,7 @@ test('The offer after a ride leads to a new FTP, and then on from the ride as us
   const { getByText, getByRole, press, reveal, onNext, log } = await afterRide()
   expect(getByRole('button', { name: 'Next' }).query()).toBeNull()
   await reveal()
-  // After a ride, no FTP test is offered instead.
+  // No screen suggests an FTP test right after a ride.
   expect(getByText('Still want to test?').query()).toBeNull()
   await press('Accept FTP (255)')
   await expect.element(getByText('Your FTP has been updated to 255.')).toBeVisible()
@@ -81,7 +81,7 @@ test('The offer after a ride leads to a new FTP, and then on from the ride as us
 test('After a failure, Enter accepts the FTP again', async () => {
   const { getByText, getByRole, reveal, aiFtpService } = await afterRide()
   vi.spyOn(aiFtpService, 'acceptFtp').mockImplementationOnce(async () => {
-    // Waits for a repaint: only then does a browser remove the focus from a disabled button.
+    // Waits for the browser to render: only then would it remove the focus from a disabled button.
     await new Promise((resolve) => setTimeout(resolve, 100))
     throw new Error('No connection')
   })

@@ -27,7 +27,7 @@ interface AiFtpAvailableCardProps {
   setDelayAfterNextWorkout: (isDelayed: boolean) => void
 }
 
-/** Offers to detect the FTP now, or to remind the rider later. */
+/** Offers to look at a new FTP now, or to be reminded of it later. */
 export const AiFtpAvailableCard = observer(({ onShowFtp, ...reminder }: AiFtpAvailableCardProps) => {
   const [isAsking, setAsking] = useState(false)
   if (isAsking) return <ReminderForm {...reminder} onClose={() => setAsking(false)} />
@@ -108,7 +108,7 @@ const ReminderForm = observer(
   },
 )
 
-/** Tells when the member will be reminded of the detection. */
+/** Says when the member will be reminded of the new FTP. */
 export const AiFtpReminderStatus = observer(({ delayAfterNextWorkout }: { delayAfterNextWorkout: boolean }) => {
   const [aiFtpDelay] = useMemberSetting(MemberSettingKey.AiFtpDelay)
   if (delayAfterNextWorkout) return <Notice>{translate(messages.remindAfterNextWorkout)}</Notice>
@@ -127,7 +127,7 @@ export const AiFtpReminderNotice = observer(({ aiFtpDelay }: { aiFtpDelay: DateT
 
 interface AiFtpCountdownProps {
   countDownLabel: string
-  /** Time in UTC from which a detection is possible again. */
+  /** Time in UTC at which an FTP can be detected again. */
   nextAiFtpAvailability: string
   tooltipText?: string
 }
@@ -155,7 +155,7 @@ interface NoticeProps {
   children: ReactNode
 }
 
-/** A line about the detection, with a tooltip that explains it. */
+/** A line of text about the detection of an FTP, with a tooltip that explains it. */
 export const Notice = ({ id, tooltipText, children }: NoticeProps) => (
   <Line>
     <Paragraph level="small" id={id} style={{ textAlign: 'center' }}>
@@ -169,11 +169,13 @@ const AboutAiFtp = observer(({ text }: { text: string }) => (
   <Tooltip toggleElement={<InformationIcon size={16} />} ariaLabel={translate(messages.about)} text={text} placement="top" large />
 ))
 
-/** Whether the detection can replace this planned activity: an FTP test that is neither done nor skipped. */
+/**
+ * Whether this planned activity is an FTP test that the member needn't ride if their FTP is detected. It's neither done nor skipped yet.
+ */
 export const isUpcomingFtpTest = (activity: PlannedActivity | null | undefined): boolean =>
   !!activity && isFtpTestWorkout(activity.workoutId) && !activity.isSkipped && !activity.isComplete && !activity.isOpenRide
 
-/** The planned FTP test in the form that the detection flow needs to replace it. */
+/** Returns what the detection of an FTP needs to know about the planned FTP test that it replaces. */
 export const plannedFtpTest = ({ id: activityId, workoutId, workout, name }: PlannedActivity): FtpTestRef => ({
   workoutId: workoutId!,
   activityId,

@@ -47,7 +47,9 @@ export const AiFtpCannotUseScreen = observer(({ viewModel }: Props) => {
   )
 })
 
-/** Shows an error page when the data for the reason's own page is missing. */
+/**
+ * Shows the page for the reason why no FTP can be detected. If the web service has sent too little data for that page, an error is shown.
+ */
 const Page = observer(({ viewModel }: Props) => {
   const { reason, additionalData, context } = viewModel.state
   const progress = rideProgress(additionalData)
@@ -179,7 +181,7 @@ const RecentDetectionHeading = observer(({ ftp, timestampLabel }: { ftp: number;
   </div>
 ))
 
-/** Adds the time until the next possible detection below the page. */
+/** Shows a page, and below it the time until an FTP can be detected again. */
 const WithCountdown = observer(({ nextAiFtpAvailability, children }: { nextAiFtpAvailability: string; children: ReactNode }) => (
   <>
     {children}

@@ -20,7 +20,7 @@ import { DebugBar, StepPage, space, Text } from './frame'
 import { detectionSteps, messages } from './messages'
 import { AiFtpDetectionValidityDays, LearnMoreLink } from './texts'
 
-/** Milliseconds before the spinner appears. Most checks are faster and show nothing. */
+/** Milliseconds before a spinner appears while the web service checks whether an FTP can be detected. Most checks are faster. */
 const patience = 500
 
 export const AiFtpConstraintCheckScreen = observer(({ viewModel }: { viewModel: AiFtpConstraintCheckViewModel }) => {
@@ -103,7 +103,7 @@ interface SuspenseMessageRowProps {
   isVisible?: boolean
 }
 
-/** A line that keeps its space while it's invisible. */
+/** A line about the progress of the detection. It keeps its space while it's invisible. */
 export const SuspenseMessageRow = ({ message, isLoading = true, isVisible = false }: SuspenseMessageRowProps) => (
   <Line>
     {isVisible && (

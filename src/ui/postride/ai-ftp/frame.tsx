@@ -11,7 +11,7 @@ import { messages } from './messages'
 // Shared parts of the detection's screens.
 
 interface StepPageProps {
-  /** Width in pixels. In narrower windows the page takes the whole width. */
+  /** Width of the page in pixels. In narrower windows it takes the whole width. */
   width?: number
   heading?: string
   /** Content above the heading. */
@@ -19,7 +19,7 @@ interface StepPageProps {
   children?: ReactNode
 }
 
-/** Space between the parts of a page. It shrinks in low windows, so that nothing has to be scrolled. */
+/** CSS length of the space between the parts of a page. It shrinks in low windows, so that nothing has to be scrolled. */
 export const space = 'min(40px, 4vh)'
 
 export const StepPage = ({ width = 500, heading, top, children }: StepPageProps) => (
@@ -57,7 +57,7 @@ export const Buttons = kitElement('div')({
 
 export const ButtonRow = kitElement('div')({ display: 'flex', flexWrap: 'wrap', justifyContent: 'center', gap: 16, maxWidth: '100%' })
 
-/** Button that looks like a link, for alternatives to the main action. */
+/** Button that looks like a link, for what few members choose. */
 export const LinkButton = (props: ComponentPropsWithRef<'button'>) => <Underlined type="button" {...props} />
 
 const Underlined = kitElement(UnstyledButton)(focusVisibleRing, disabledLook, ({ theme: { mode } }) => ({
@@ -68,7 +68,7 @@ const Underlined = kitElement(UnstyledButton)(focusVisibleRing, disabledLook, ({
   '&:hover:enabled': { color: colorPalette[mode === 'dark' ? 'white' : 'black'] },
 }))
 
-/** Error below the buttons of a decision that couldn't be sent. */
+/** Error below the buttons: the member's decision about the FTP couldn't be sent. */
 export const FailureNote = observer(({ of }: { of: { readonly hasFailed: boolean } }) => (
   <Paragraph role="alert" level="small" color="red5" style={{ marginTop: of.hasFailed ? 16 : 0 }}>
     {of.hasFailed && translate(messages.failed)}
@@ -76,11 +76,11 @@ export const FailureNote = observer(({ of }: { of: { readonly hasFailed: boolean
 ))
 
 interface DebugBarProps {
-  /** The step. The bar is visible while an administrator has its debug mode switched on. */
+  /** View model of the screen. The debug bar is visible while an administrator has switched on the debug mode. */
   of: { readonly isDebugging: boolean; readonly isLoading: boolean }
-  /** Click handlers by the names of their buttons. */
+  /** Click handlers of the buttons in the debug bar, by the text of the button. */
   actions: Record<string, () => unknown>
-  /** Keeps the buttons enabled while the step is busy. */
+  /** Keeps the buttons of the debug bar enabled while the screen waits for the web service. */
   areAlwaysEnabled?: boolean
 }
 

@@ -1,6 +1,9 @@
 import { defineMessages } from '../../../members/locale/catalog'
 
-/** Headings by the change of the FTP. "rejected" means that the member kept the old FTP, whatever was suggested. */
+/**
+ * Headings after the member has accepted or refused a new FTP. "rejected" means that they kept the old FTP; the others tell how the FTP has
+ * changed.
+ */
 export const resultHeadings = defineMessages({
   increase: 'What Comes Next?',
   'not-changed': 'What Comes Next?',
@@ -17,7 +20,7 @@ export const resultTexts = defineMessages({
   rejected: 'You didn’t accept your detected FTP, so your Rider Levels and FTP haven’t changed.',
 })
 
-/** Titles for a new FTP, by the way it was found. */
+/** Titles of the page that presents a new FTP. They depend on whether the FTP was detected or only adjusted. */
 export const revealTitles = defineMessages({
   estimate: 'New AI FTP Estimate',
   adjustment: 'FTP Adjustment',
@@ -58,7 +61,7 @@ export const rejectionAnswers = defineMessages({
   other: { text: 'Other', context: 'answer: another reason' },
 })
 
-/** Steps of the detection that the member sees while waiting. */
+/** Lines that tell the progress while an FTP is being detected. */
 export const detectionSteps = defineMessages({
   workouts: 'Evaluating Workouts and Rides',
   fitness: 'Identifying Changes in Fitness',
@@ -66,7 +69,7 @@ export const detectionSteps = defineMessages({
   ftp: 'Calculating FTP',
 })
 
-/** Headings by the reason why no FTP can be detected. "unknown" is for reasons that this release doesn't know. */
+/** Headings of the pages that say why no FTP can be detected. "unknown" is for reasons that were added to the web service later. */
 export const unavailableHeadings = defineMessages({
   error: 'Uh oh!',
   unknown: 'Error',
@@ -108,7 +111,7 @@ export const messages = defineMessages({
   remindIn: '{days, plural, one {We will remind you tomorrow.} other {We will remind you in # days.}}',
   finish: 'Finish',
 
-  // Why no FTP can be detected after a ride
+  // Texts that say after a ride why no FTP can be detected.
   availableIn: 'New AI FTP Estimate available in',
   availableInText:
     "If we detect a change in your FTP before this, we'll let you know. Otherwise, Rider Levels will guide your training between AI FTP Estimates.",
@@ -156,7 +159,7 @@ export const messages = defineMessages({
   testReplaced: 'Your previously scheduled FTP test has been replaced with a workout: {children}.',
   load: 'Load {children}',
 
-  // Pages that explain why no FTP can be detected
+  // Texts of the pages that explain why no FTP can be detected.
   completed: '{requiredCount, plural, one {{currentCount} of # workout completed} other {{currentCount} of # workouts completed}}',
   completeMore:
     '{remaining, plural, one {Complete # More Workout to Unlock AI FTP Estimate} other {Complete # More Workouts to Unlock AI FTP Estimate}}',

@@ -19,7 +19,7 @@ import { AiFtpResultScreen } from './result'
 import { AiFtpRevealScreen } from './reveal'
 import { FtpTestLink } from './workout-link'
 
-/** The flow that detects an FTP. It covers the whole window. */
+/** Screens that lead a member through the detection of their FTP, one after the other. They cover the whole window. */
 export const AiFtpFlowOverlay = observer(() => {
   const { orchestrator } = useAiFtp()
   if (orchestrator.step === 'idle') return null
@@ -52,7 +52,7 @@ const screens: Record<AiFtpStep, ComponentType<{ viewModel: any }>> = {
   api_error: AiFtpErrorScreen,
 }
 
-/** Shows the screen of the current step. A new `key` remounts it when the same step is entered with other data. */
+/** Shows the open screen of the detection. A new `key` remounts it when the same screen opens again with other data. */
 export const AiFtpStepView = observer(({ orchestrator: { activeViewModel } }: Props) => {
   if (!activeViewModel) return null
   const Screen = screens[activeViewModel.state.step]
@@ -70,7 +70,7 @@ const steps: [AiFtpStep, name: string][] = [
   ['rejection_survey', 'Rejection Survey'],
 ]
 
-/** Lets administrators open any step, with sample data where a step needs some. */
+/** Debug controls with which administrators open any screen of the detection, with sample data where it needs some. */
 export const AiFtpDebugControls = observer(({ orchestrator }: Props) => (
   <RoleGate roles={MemberRole.Admin}>
     <Corner>

@@ -14,9 +14,9 @@ import { useServices } from '../../shell/use-view-model'
 export interface AiFtp {
   readonly orchestrator: AiFtpWorkflow
   readonly aiFtpService: AiFtpService
-  /** Result of the web service's check after a ride. Null when the service can't be reached. */
+  /** Asks the web service whether a ride has led to a new FTP. Resolves to null if it can't be reached. */
   postWorkoutDetectionCheck(outcome: RideOutcome): Promise<PostWorkoutDetection | null>
-  /** Whether there are enough rides for a detection. False also when that's unknown. */
+  /** Whether the member has enough rides for their FTP to be detected. Also false if that's unknown. */
   hasSufficientRidesCheck(): Promise<boolean>
 }
 
@@ -28,7 +28,7 @@ export function useAiFtp(): AiFtp {
   return aiFtp
 }
 
-/** Provides the detection flow to the screens inside. Another member gets a new flow. */
+/** React context through which screens start the detection of an FTP. It's created anew when another member signs in. */
 export const AiFtpWorkflowProvider = observer(({ children }: { children?: ReactNode }) => {
   const services = useServices()
   const memberId = services.get(MemberService).current?.id

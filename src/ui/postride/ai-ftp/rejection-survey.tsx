@@ -20,7 +20,7 @@ const options: [id: keyof typeof rejectionAnswers, AiFtpRejectionAnswer][] = [
   ['other', Other],
 ]
 
-/** Asks why the member keeps their FTP. */
+/** Asks the member why they refuse the detected FTP. */
 export const AiFtpRejectionSurveyScreen = observer(({ viewModel }: { viewModel: AiFtpRejectionSurveyViewModel }) => {
   const [answer, setAnswer] = useState<AiFtpRejectionAnswer>()
   const [text, setText] = useState('')

@@ -18,7 +18,7 @@ import { messages } from './messages'
 import { ftpChangeResultTexts, ReplacementWorkoutNotice } from './texts'
 import { useWorkout, WorkoutLink } from './workout-link'
 
-/** Shows the result of the member's decision. */
+/** Shows what changes after the member has accepted or refused the detected FTP. */
 export const AiFtpResultScreen = observer(({ viewModel }: { viewModel: AiFtpResultViewModel }) => {
   const { logger } = use(ScreenServicesContext)
   const settings = useService(MemberSettingService)

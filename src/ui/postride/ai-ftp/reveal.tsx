@@ -20,20 +20,21 @@ import { revealTextsOf } from './texts'
 type Props = { viewModel: AiFtpRevealViewModel }
 type Texts = ReturnType<typeof revealTextsOf>
 
-/** Presents a new FTP and asks whether to accept it. */
+/** Presents a newly detected FTP and asks whether to accept it. */
 export const AiFtpRevealScreen = observer(({ viewModel }: Props) => {
   useEffect(() => void viewModel.markFtpAsViewed(), [viewModel])
   const { ftp, reason, aiFtpModelVersion: modelVersion, status, isLoading } = viewModel
   const texts = revealTextsOf({ firstName: viewModel.state.context.firstName, ftp, reason, modelVersion })
   const isTop = reason === AiFtpDetectionReason.SpecialtyPhaseMaxedOutProgressionLevels
   const Layout = isTop ? TopOfProgression : viewModel.isExcludedViewedFtpReason ? Adjustment : Estimate
-  // Most refusals only lead to a question, which needs no connection.
+  // Refusing an adjustment by 2 % needs a connection. Refusing another FTP first opens a question, which needs none.
   const reject = () => (viewModel.isExcludedViewedFtpReason ? runIfOnline(() => viewModel.rejectFtp()) : void viewModel.rejectFtp())
   return (
     <StepPage width={isTop ? 916 : 548}>
       <Layout viewModel={viewModel} texts={texts} />
       <Buttons>
-        {/* The pressed button stays enabled: when disabled it would lose the focus, which riders need to try again by keyboard. */}
+        {/* The pressed button stays enabled while the decision is sent. If it were disabled, it would lose the focus, and riders couldn't
+            try again by keyboard. */}
         <Button
           level="large"
           isLoading={status === 'accepting'}
@@ -133,7 +134,7 @@ interface FtpChangeDisplayProps {
   isLarge?: boolean
 }
 
-/** Shows a change such as "250 → 255 (+2%)". */
+/** Shows how the FTP changes, such as "250 → 255 (+2%)". */
 export const FtpChangeDisplay = ({ currentFtp, suggestedFtp, isLarge = false }: FtpChangeDisplayProps) => {
   const size = isLarge ? { fontSize: '1.8rem', lineHeight: '2.4rem' } : undefined
   return (

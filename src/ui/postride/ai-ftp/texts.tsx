@@ -10,12 +10,12 @@ import { ExternalLink } from '../../kit/links'
 import { useService } from '../../shell/use-view-model'
 import { messages, resultHeadings, resultTexts, revealHeadings, revealNotes, revealTexts, revealTitles } from './messages'
 
-/** Days until the next detection can be triggered. */
+/** Days after a detection of the FTP until the member can start the next one. */
 export const AiFtpDetectionValidityDays = 28
 
 export const aiFtpValidityText = () => translate(messages.validity, { days: AiFtpDetectionValidityDays })
 
-/** Texts that the member reads after their decision. `ftp` is the FTP that now applies. */
+/** Texts that follow after the member has accepted or refused a new FTP. `ftp` is the FTP that now applies. */
 export const ftpChangeResultTexts = (kind: FtpChangeType | 'rejected', ftp: number) => ({
   heading: translate(resultHeadings[kind]),
   firstBullet: translate(resultTexts[kind], { ftp }),
@@ -26,12 +26,12 @@ export const ftpChangeResultTexts = (kind: FtpChangeType | 'rejected', ftp: numb
 interface Suggestion {
   firstName: string
   ftp: FtpChangeData
-  /** Reason for the detection. For some reasons the FTP is only adjusted. */
+  /** Why the web service has looked for a new FTP. For some reasons it only adjusts the old one. */
   reason?: AiFtpDetectionReason
   modelVersion?: AiFtpModelVersion
 }
 
-/** Texts that present a new FTP, with the labels of the buttons. */
+/** Texts of the page that presents a new FTP, including the labels of its buttons. */
 export function revealTextsOf({ firstName, ftp: { current, suggested, changeType }, reason, modelVersion }: Suggestion) {
   const adjustment = adjustmentKind(reason, modelVersion)
   const kind = adjustment ?? changeType
@@ -53,7 +53,7 @@ function adjustmentKind(reason?: AiFtpDetectionReason, modelVersion?: AiFtpModel
   return modelVersion === AiFtpModelVersion.V2 ? 'aiAdjustment' : 'adjustment'
 }
 
-/** Formats a time span in whole hours, from 24 hours on with days: "1 day and 6 hours". */
+/** Formats a duration in whole hours, or from 24 hours on in days and hours: "1 day and 6 hours". */
 export function formatTimeSpan(from: DateTime, to: DateTime): string {
   const hours = Math.trunc(to.diff(from).as('hours'))
   if (hours < 1) return translate(messages.lessThanAnHour)
@@ -63,7 +63,7 @@ export function formatTimeSpan(from: DateTime, to: DateTime): string {
   return remainingHours ? translate(messages.daysAndHours, { days, remainingHours }) : translate(messages.days, { days })
 }
 
-/** Formats the time left, from its largest part that isn't 0 down to the seconds: "3 min : 10 sec". */
+/** Formats the time until the next detection of an FTP, such as "3 min : 10 sec". Larger units are left out if they are 0. */
 export function formatTimeLeft({ days, hours, minutes, seconds }: ReturnType<typeof useCountdown>): string {
   const parts: [number, string][] = [
     [days, translate(messages.day, { days })],
@@ -79,7 +79,7 @@ export function formatTimeLeft({ days, hours, minutes, seconds }: ReturnType<typ
     .join(' : ')
 }
 
-/** Link to the help page about the detection. */
+/** Link to the help page about the detection of an FTP. */
 export const LearnMoreLink = observer(() => (
   <ExternalLink href={useService(DesktopLinkProvider).aiFtpUrl()} level="small" underline aria-label={translate(messages.learnMoreName)}>
     {translate(messages.learnMore)}

@@ -14,16 +14,16 @@ import { useService } from '../../shell/use-view-model'
 import { messages } from './messages'
 
 interface WorkoutLinkProps {
-  /** Text around the link, with `{children}` as the place of the workout's name. */
+  /** The sentence around the link. `{children}` in it stands for the link with the workout's name. */
   text: string
   workoutId: number
   name: string
   plannedActivityId: string | null
-  /** Called after the player has been opened. */
+  /** Called when the link has opened the workout in the player. */
   onLoad: () => void
 }
 
-/** A text with a link that opens a workout in the player. */
+/** A sentence in which the name of a workout is a link that opens it in the player. */
 export const WorkoutLink = observer(({ text, workoutId, name, plannedActivityId, onLoad }: WorkoutLinkProps) => {
   const route = use(RouteHistoryContext)
   const workout = useWorkout(workoutId)
@@ -42,7 +42,7 @@ export const WorkoutLink = observer(({ text, workoutId, name, plannedActivityId,
   )
 })
 
-/** Link at the foot of the window for members who would rather ride an FTP test. */
+/** Link at the window's lower edge for members who would rather ride an FTP test than have their FTP detected. */
 export const FtpTestLink = observer(({ orchestrator }: { orchestrator: AiFtpWorkflow }) => {
   const { ftpTest } = orchestrator
   if (!useWorkout(ftpTest?.workoutId ?? 0) || !ftpTest) return null

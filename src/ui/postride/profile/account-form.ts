@@ -28,11 +28,11 @@ export interface AccountFormServices extends ProfileServices {
 }
 
 /**
- * Form for the member's whole profile; only the gallery shows it so far. Each field is saved when it loses the focus. A new FTP has to be
- * confirmed first.
+ * Form for the member's whole profile. The application doesn't show it yet. Each field is saved when it loses the focus; a new FTP has to
+ * be confirmed first.
  */
 export class AccountFormViewModel extends ProfileForm {
-  /** A change is being sent to the web service. */
+  /** True while a change of the profile is being sent to the web service. */
   isSyncingMember = false
   gender: GenderId | null = null
   @fieldRule<AccountFormViewModel>('minLength', (text, { gender }) => (gender !== Custom || isWritten(text) ? null : faults.genderText))
@@ -118,7 +118,7 @@ export class AccountFormViewModel extends ProfileForm {
     return true
   }
 
-  /** Asks the member to confirm a new FTP, because their levels depend on it. */
+  /** Asks the member to confirm a new FTP, because their levels in the training zones depend on it. */
   handleFtpUpdate() {
     const { dialogs } = this.services
     const cancel = () => {
@@ -143,7 +143,7 @@ export class AccountFormViewModel extends ProfileForm {
     if (!(await this.store({ ftp: this.ftp, ftpUpdated: now, ftpSource: FtpChangeSource.ManualProfile }, now))) return
     void this.#sync()
     this.setDidFtpChange(true)
-    // Fetches the thresholds later, as the web service computes them from the new FTP.
+    // Fetches the heart rate and power thresholds after five seconds, because the web service first has to compute them from the new FTP.
     this.#stopThresholds()
     this.#stopThresholds = this.clock.after(5000, () => void sync.syncFitnessThresholds())
     await this.updateNeedsAdaptationCheck()

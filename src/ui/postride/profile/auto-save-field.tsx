@@ -11,38 +11,40 @@ import type { ProfileForm } from './profile-form'
 
 type Value = string | number | null
 
-/** A field's properties. All others are passed to the input. */
+/** Properties of the field. Those that aren't listed here are passed to the `<input>` element. */
 export interface AutoSaveFieldProps extends Omit<ComponentPropsWithRef<'input'>, 'value' | 'defaultValue' | 'onChange' | 'onBlur'> {
   /** Name of the form's field. */
   field: string
   viewModel: ProfileForm
   label?: string
-  /** Type of the stored value: "moment" is a date; any type except "number" and "moment" is a text. */
+  /** Type of the value in the profile: "number", "moment" for a date, or a text. */
   valueType?: 'moment' | 'number' | 'text'
   value: Value
-  /** Receives the typed text. When it's set, the form isn't changed. */
+  /** Called with the typed text. If it's missing, the text is written into the form. */
   onChange?: (text: string) => void
-  /** Value of an empty field. If it's set, each change is saved at once. */
+  /**
+   * Value to store when the member empties the field. If it's set, the field is saved after each change, not only when it loses the focus.
+   */
   defaultValue?: Value
   onBlur?: () => void
   blurOnEnter?: boolean
   displaySaveNotification?: boolean
-  /** Shows the confirmation for a value that was saved elsewhere. */
+  /** Shows "saved" although another part of the application has saved the value. */
   saved?: boolean
-  /** Turns the field into a drop-down list of these options. */
+  /** Options to choose from. If they are given, the field is a drop-down list. */
   options?: readonly SelectOption<string | number>[]
   /** Decimal places of a number. */
   precision?: number
 }
 
-/** Field of the profile that is saved when it loses the focus, and then shows a confirmation. */
+/** Field of the member's profile. It's saved when it loses the focus, and then shows "saved". */
 export const AutoSaveField = observer((props: AutoSaveFieldProps) => {
   const { field, viewModel, valueType, value, onChange, defaultValue, onBlur, blurOnEnter, options, precision, ...rest } = props
   const { displaySaveNotification = true, saved: isSavedElsewhere = false, disabled = false, ...input } = rest
   const [saved] = useState(() => new SavedConfirmation())
   useEffect(() => saved.dispose, [saved])
 
-  // Detects changes of the profile that weren't made in this field.
+  // The value may have changed without this field, for example on another computer.
   const lastValue = useRef(value)
   const hasNewFtp = field === 'ftp' && viewModel.didFtpChange
   useEffect(() => {

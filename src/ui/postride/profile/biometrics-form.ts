@@ -9,7 +9,7 @@ export class BiometricsFormViewModel extends ProfileForm {
     super(services)
     this.followMember((member) => {
       this.showBiometrics(member)
-      // Shows faults from the start, because an invalid value has led the member here.
+      // Shows errors as soon as the form opens, because an invalid weight or date of birth has led the member here.
       runInAction(() => this.validateFormSync())
     })
   }
@@ -33,7 +33,7 @@ export class BiometricsFormViewModel extends ProfileForm {
     return true
   }
 
-  /** Saves both values. Resolves to true once the web service has them. */
+  /** Saves weight and date of birth. Resolves to true once the web service has them. */
   async handleContinue(): Promise<boolean> {
     return (await this.#store()) && (await this.services.sync.syncMember())
   }

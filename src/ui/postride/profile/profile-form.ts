@@ -34,15 +34,18 @@ export interface ProfileServices {
 
 const { poundsPerKilogram } = unitConversions
 
-/** Base class for forms about the signed-in member. Fields that the member hasn't changed follow the profile. */
+/**
+ * Base class for forms that edit the signed-in member's profile. If the profile changes elsewhere, fields without unsaved input show the
+ * new values.
+ */
 export abstract class ProfileForm extends FormModel {
   units = ProfileUnits.Metric
-  /** Weight in the units chosen in `units`. */
+  /** The member's weight in their own unit, kilograms or pounds. */
   @fieldRule<ProfileForm>('validWeight', (_, form) => form.weightFault)
   weight = 0
   @fieldRule<ProfileForm>('validDateOfBirth', (_, form) => form.dateOfBirthFault)
   dob: DateTime | null = null
-  /** The member has confirmed a new FTP, so its field shows the confirmation. */
+  /** The member has confirmed a new FTP, so the field for the FTP shows that it's saved. */
   didFtpChange = false
   protected readonly clock: Clock
   #stopFollowing = () => {}
@@ -63,7 +66,7 @@ export abstract class ProfileForm extends FormModel {
   protected abstract readonly weightFault: string | null
   protected abstract readonly dateOfBirthFault: string | null
 
-  /** Stores the changes when a field loses the focus. Resolves to true if something was stored. */
+  /** Called when a field loses the focus. Stores the changes, and resolves to true if there were any. */
   abstract onBlur(): Promise<boolean>
 
   get isMetric(): boolean {
@@ -74,13 +77,16 @@ export abstract class ProfileForm extends FormModel {
     return this.isMetric ? this.weight : this.weight / poundsPerKilogram
   }
 
-  /** Starts following the member. Call it in the subclass's constructor, after all fields are initialised. */
+  /**
+   * Fills the form from the signed-in member's profile, now and after each change. Call it in the subclass's constructor, after all fields
+   * are initialised.
+   */
   protected followMember(show: (member: Member) => void) {
     const follow = () => {
       const { current } = this.services.members
       if (current) show(current)
     }
-    // Fills the form at once: if it's created while a screen renders, MobX defers `autorun` until after that.
+    // Fills the form without waiting for `autorun`, which MobX defers if the form is created while a screen renders.
     untracked(follow)
     this.#stopFollowing = autorun(follow)
   }
@@ -99,7 +105,7 @@ export abstract class ProfileForm extends FormModel {
     return DateTime.fromMillis(this.clock.now(), { zone: 'utc' })
   }
 
-  /** Changes the profile in the database; the next sync sends it to the web service. Resolves to true once it's written. */
+  /** Stores changes of the profile in the database; the next sync sends them to the web service. Resolves to true once they are stored. */
   protected async store(changes: Partial<MemberRow>, timestamp: DateTime): Promise<boolean> {
     const { members, log } = this.services
     try {
@@ -112,7 +118,7 @@ export abstract class ProfileForm extends FormModel {
   }
 
   /**
-   * Weight and date of birth for the member's row. Each change needs its own timestamp; without it the web service keeps the old value.
+   * Returns the columns for weight and date of birth. Each change needs a new timestamp; without it the web service keeps the old value.
    */
   protected biometrics(member: Member, now: DateTime): Partial<MemberRow> {
     const { dob: dateOfBirth, weightKg, isMetric } = this
@@ -125,7 +131,7 @@ export abstract class ProfileForm extends FormModel {
     }
   }
 
-  /** Marks the member's plan as outdated, as the changed values may lead to other workouts. */
+  /** Stores that the member's training plan should be adapted, as the changed profile may lead to other workouts. */
   async updateNeedsAdaptationCheck(): Promise<void> {
     const { plans, settings } = this.services
     if (plans.hasCurrentOrFuturePlans) await settings.addOrUpdate(MemberSettingKey.NeedsAdaptation, true)

@@ -140,9 +140,9 @@ test('The profile is saved field by field, and only valid values are saved', asy
   expect(await change('dob', DateTime.utc(1926))).toEqual([true])
   take()
   expect(await change('timezone', 'America/Denver')).toEqual([true])
-  // Another time zone changes the times of planned activities, so these are synchronised, too.
+  // A new time zone moves the planned activities, so the calendar is synchronised, too.
   expect(take()[1]).toEqual(['sync', true])
-  // Fields that the member hasn't changed follow the profile.
+  // The profile changes on another computer. The form keeps the last name that was typed here, and shows the new weight.
   account.updateModel('lastName', 'Lovelace')
   runInAction(() => Object.assign(current, { lastName: 'Byron', weightKg: 61 }))
   expect({ lastName: account.lastName, weight: account.weight }).toEqual({ lastName: 'Lovelace', weight: 61 })

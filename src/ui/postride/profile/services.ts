@@ -25,5 +25,5 @@ const joined = derived(Container, (container): AccountFormServices => {
   }
 })
 
-/** Forms about the member, as services of the main window. */
+/** Registers the forms for the member's profile in the main window's container. */
 export const profile = [one(AccountFormViewModel, [joined]), one(BiometricsFormViewModel, [joined])]

@@ -8,7 +8,7 @@ import { BiometricsFormViewModel } from './biometrics-form'
 
 export const today = DateTime.utc(2026, 6, 14)
 
-/** A member with a profile, for scenes and tests. `log` lists what was stored and requested, in order. */
+/** Simulated member with a profile, for tests and sample screens. `log` lists what was stored and requested, in order. */
 export function profileForTests(changes: object = {}, { isOnline = true, hasPlan = false } = {}) {
   const log: unknown[][] = []
   const current = observable(

@@ -34,7 +34,7 @@ export const VerifyBiometricsScreen = observer(({ onUpdated }: { onUpdated: () =
   const next = async () => {
     setStatus('continuing')
     const isDone = await form.handleContinue()
-    // Does nothing if the member has closed the page in the meantime.
+    // The member may have closed the page while their data was being sent.
     if (!isShown.current) return
     setStatus(isDone ? 'continuing' : 'failed')
     if (isDone) onUpdated()

@@ -7,7 +7,7 @@ import { Paragraph } from '../../kit/text'
 
 type OpenWindow = ReturnType<WindowCalls['get-all-windows']>[number]
 
-/** Buttons that open the developer tools of each window. For a process without a page, the address for a debugger is shown. */
+/** A button for each window and process that opens its developer tools. Processes without a page show an address for a debugger instead. */
 export function DevToolsButtons({ hasWebView = false }: { hasWebView?: boolean }) {
   const [windows, setWindows] = useState<readonly OpenWindow[]>([])
   const [address, setAddress] = useState<{ name: string; text: string }>()

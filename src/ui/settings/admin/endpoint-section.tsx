@@ -17,7 +17,7 @@ import { useService, useViewModel } from '../../shell/use-view-model'
 import { Buttons } from './dev-tools'
 import { apiEndpointOptions, EndpointChoices, webSlotOptions } from './endpoints'
 
-/** Chooses the instance of the web service, and the address of its pages, for the next launch. */
+/** Form in which administrators choose the server of the web service, and the address of its web pages. Both apply from the next launch. */
 export const EndpointSection = observer(() => {
   const systemInfo = useService(SystemInfoProvider)
   const [choices] = useViewModel(
@@ -91,7 +91,7 @@ const PortField = (props: TextInputProps) => {
   return <TextInput label="Local Host Port" autoFocus={isChosenHere} {...props} />
 }
 
-/** Fields of one choice, followed by the stored address. */
+/** A row of fields that choose an address, with the stored address below. */
 const Choice = ({ address, children }: { address: string | null; children: ReactNode }) => (
   <Fields>
     {children}

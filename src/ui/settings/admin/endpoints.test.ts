@@ -28,7 +28,7 @@ test('a service on this computer can be chosen by its port, and removed again', 
   }
   choices.chooseApi(WebSlot.Local, '7175')
   await choices.saveApi()
-  // The address of the pages isn't set, so it has its default.
+  // No address was chosen for the web pages, so the default for a local service applies.
   expect({ stored: stored.get('endpoint.txt'), webAddress: choices.webAddress, canSaveApi: choices.canSaveApi }).toEqual({
     stored: 'http://localhost:7175/',
     webAddress: 'http://localhost:5173',

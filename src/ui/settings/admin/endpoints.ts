@@ -10,7 +10,7 @@ const apiFile = 'endpoint.txt'
 const numbered = (count: number, name: string, slot: string) =>
   Array.from({ length: count }, (_, at) => [`${name} ${at + 1}`, slot + String(at + 1).padStart(2, '0')] as const)
 
-/** Instances of the API. Builds know only some of the addresses. */
+/** Servers of the web service to choose from. Some builds don't know the addresses of all of them. */
 export const apiEndpointOptions = (
   [
     ['Prod', 'Prod'],
@@ -29,27 +29,30 @@ export const webSlotOptions = Object.entries(WebSlot)
   .filter(({ value }) => isSlotKnown(value, 'web'))
 
 interface Choice {
-  /** The chosen instance. Null for an address that belongs to none of the options. */
+  /** The chosen server. Null if the stored address belongs to none of the options. */
   slot: WebSlot | null
-  /** Port of a service on the administrator's own computer. */
+  /** Port of a server on the administrator's own computer. */
   port: string
 }
 
 type Outcome = { saved: true; note?: string } | { saved: false; reason: string }
 
-/** Switches the application to another instance of its web service from the next launch on. */
+/** Stores which server of the web service the application uses from the next launch on. */
 export class EndpointChoices {
-  /** The stored address. Null while the members' usual service is used. */
+  /** Stored address of the web service. Null if it's the usual one, which all members use. */
   apiAddress: string | null = null
   webSlot: WebSlot = WebSlot.Prod
   webAddress = ''
-  /** The choices in the form, which may not be saved yet. */
+  /** What is selected in the form for the web service, and below for its web pages. It may not be saved yet. */
   api: Choice = { slot: WebSlot.Prod, port: '' }
   web: Choice = { slot: WebSlot.Prod, port: '' }
 
   constructor(
     private readonly files: Pick<FileSystem, 'read' | 'write' | 'exists' | 'delete'>,
-    /** A separate provider, not the window's: pages get cookies only for the host that was set at the start. */
+    /**
+     * Stores the address of the web pages for the next launch. This isn't the window's own provider, which has to keep the present address
+     * until then.
+     */
     private readonly links: Pick<DesktopLinkProvider, 'load' | 'setWebSlot' | 'webSlot' | 'webSlotPort' | 'webUrl'>,
     private readonly notices: Notices,
   ) {
@@ -92,7 +95,7 @@ export class EndpointChoices {
     return slot === WebSlot.Prod ? this.apiAddress !== null : !areSame(apiSlotUrl(slot, port), this.apiAddress)
   }
 
-  /** An empty port is valid: it stands for the default port of the developer's pages. */
+  /** Whether the chosen address of the web pages is valid and new. An empty port stands for the default port of a local server. */
   get canSaveWeb(): boolean {
     const { slot, port } = this.web
     if (slot === null || (slot === WebSlot.Local && port !== '' && !isPort(port))) return false
@@ -129,7 +132,7 @@ export class EndpointChoices {
       return { saved: false, reason: `${apiFile} could not be written: ${describeErrorMessage(error)}` }
     }
     runInAction(() => (this.apiAddress = address))
-    // Reloads the links: unless they have an address of their own, the pages come from the same instance as the API.
+    // Reads the address of the web pages again. Unless one was chosen, it depends on the server of the web service.
     const isChanged = this.canSaveWeb
     await this.links.load()
     this.takeWeb(isChanged)
@@ -144,7 +147,7 @@ export class EndpointChoices {
     else this.#tell('Web endpoint', what, outcome)
   }
 
-  /** Updates the view from the stored values. */
+  /** Shows the stored address of the web pages. */
   private takeWeb(keepChoice = false) {
     const { webSlot, webSlotPort = '', webUrl } = this.links
     this.webSlot = webSlot
@@ -162,7 +165,7 @@ export class EndpointChoices {
   }
 }
 
-/** Compares two addresses as URLs, since files written by hand may lack the "/" at the end. */
+/** Whether two addresses are the same URL. One may lack the "/" at its end if the file was written by hand. */
 const areSame = (address: string, other: string | null) =>
   other !== null && URL.canParse(other) && new URL(address).href === new URL(other).href
 

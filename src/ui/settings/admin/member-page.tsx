@@ -16,7 +16,7 @@ import { useService } from '../../shell/use-view-model'
 import { ChoiceRow, SettingsSection, ToggleRow } from '../rows'
 import { Buttons, DevToolsButtons } from './dev-tools'
 
-/** Lets administrators reset notices that each member sees only once. */
+/** Settings page on which administrators make notices appear again that each member sees only once. */
 export const MemberFlagsPage = () => (
   <>
     <SettingsSection heading="Member Settings" text="These settings control the settings unique to each member account.">
@@ -52,7 +52,7 @@ interface FlagOfComputerProps {
   id: string
   label: string
   detail?: string
-  /** A setting with the opposite meaning: true hides the notice that the switch shows. */
+  /** Name of a setting that hides a notice. The switch shows the opposite: it's on while the notice is shown. */
   name: keyof DeprecatedNonSyncedMemberSettingsBag & `hide${string}`
 }
 
@@ -71,7 +71,7 @@ interface FlagProps {
   id: string
   label: string
   name: Key
-  /** The setting is true when the member has already seen the notice. */
+  /** The setting is true once the member has seen the notice. The switch shows the opposite. */
   isSeen?: boolean
 }
 
@@ -143,7 +143,7 @@ interface ResetButtonProps {
   text: string
   name: Key
   to: null | false
-  /** Text of the notice after the reset. */
+  /** Text that confirms the reset to the administrator. */
   done: string
 }
 
@@ -239,7 +239,7 @@ const DetectedFtpButton = () => (
   </ButtonsBelow>
 )
 
-/** Preview of the message that tells new members which FTP their imported rides suggest. The answers have no effect. */
+/** Preview of the dialog that tells new members the FTP which was detected in their imported rides. Its buttons only close it. */
 const DetectedFtpPreview = () => {
   const { closeModal: onClick } = modalStore
   return (

@@ -31,7 +31,7 @@ async function open(roles: MemberRole[]) {
 
 test('A section that fails shows an error in its place, and the others work', async () => {
   const { screen, log, connections } = await open([MemberRole.Admin])
-  // The service that this section needs is missing.
+  // This section can't be rendered, because the test provides no `OnlineService`.
   const failing = screen.getByRole('heading', { name: 'Enable Server Unavailable Debug' }).element().parentElement!
   await expect.element(failing).toHaveTextContent(/OnlineService/)
   await screen.getByRole('combobox', { name: 'Post-ride workout classification' }).selectOptions('Pass')

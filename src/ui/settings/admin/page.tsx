@@ -25,7 +25,7 @@ import { PostWorkoutTools } from './post-workout'
 import { GroupWorkoutRooms } from './rooms'
 import { UpdateBanner } from './update-banner'
 
-/** Tools for administrators. They aren't rendered for other members. */
+/** Settings page with tools for administrators. Other members don't see it. */
 export const AdminPage = () => (
   <RoleGate roles={MemberRole.Admin}>
     <AdminTools />
@@ -75,7 +75,7 @@ interface SectionProps {
   children: ReactNode
 }
 
-/** Error boundary of a section. If it fails, its place shows the error, and the other sections go on. */
+/** Error boundary around a section of the page. A section that fails to render shows its error, and the others still work. */
 class Section extends Component<SectionProps, { failure?: string }> {
   static getDerivedStateFromError = (error: unknown) => ({ failure: describeErrorMessage(error) })
 
@@ -126,7 +126,7 @@ const outcomes = [
   { value: Fail, label: 'Fail' },
 ]
 
-/** Forces the survey after each ride to this outcome, whatever the ride was like. */
+/** Drop-down list that makes the survey after each ride treat it as passed, failed and so on, whatever the ride was like. */
 const ForcedClassification = observer(() => {
   const [forced, force] = useMemberSetting(MemberSettingKey.OverrideClassification)
   return (

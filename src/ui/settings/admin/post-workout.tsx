@@ -22,7 +22,7 @@ interface Found {
   date: string
 }
 
-/** Previews the steps after any recorded ride. Nothing is stored. */
+/** Lets administrators preview the survey and the other screens after a ride, for any recorded ride. Nothing is stored. */
 export const PostWorkoutTools = observer(() => {
   const { cyclingActivities } = useService(AppDbContext)
   const { timezoneId } = useService(MemberService)
@@ -69,7 +69,7 @@ export const PostWorkoutTools = observer(() => {
         </Paragraph>
       )}
       {found?.name ? (
-        // A new `key` remounts the provider, which keeps the FTP of the ride that it was created with.
+        // A new `key` remounts the provider for each ride, because it keeps the FTP that its first ride was based on.
         <PostWorkoutFlowProvider key={found.ride.rideGuid} ride={found.ride}>
           <PostWorkoutFlowOverlay />
           <Start />

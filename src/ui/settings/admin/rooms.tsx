@@ -15,7 +15,7 @@ import { Heading } from '../../kit/text'
 import { RouteHistoryContext } from '../../kit/window-frame/routes'
 import { useServices } from '../../shell/use-view-model'
 
-/** Lists the group workouts that are going on, with a button to join each. */
+/** Lists all group workouts that are going on, each with a button to join it. */
 export const GroupWorkoutRooms = observer(() => {
   const services = useServices()
   const [list] = useState(() => services.get(RoomListStore))
@@ -124,5 +124,5 @@ const WorkoutLink = ({ id, children }: { id: number; children: ReactNode }) => (
 
 const useLinks = () => useServices().get(DesktopLinkProvider)
 
-/** Table narrow enough for the smallest window. Long names of workouts wrap to two lines. */
+/** Table of group workouts. It fits into the smallest window, as long names wrap to two lines. */
 const Rooms = kitElement(PlainTable)({ '& th, & td': { paddingInline: 8 } })

@@ -6,7 +6,7 @@ import { oneLine } from '../../kit/text'
 import { AppUpdateService } from '../../shell/updates'
 import { useService } from '../../shell/use-view-model'
 
-/** Tells that a new version of the application is being downloaded, and offers to install it when it's ready. */
+/** Says that a new version of the application is being downloaded, and offers to install it when it's ready. */
 export const UpdateBanner = observer(() => {
   const { updateReady, updateAvailable, updateProgress, restartAndUpdate } = useService(AppUpdateService)
   if (updateReady)
@@ -31,7 +31,7 @@ export const UpdateBanner = observer(() => {
   )
 })
 
-/** Notice as wide as the window, with its button at the end. */
+/** Notice as wide as the window, with a button at its end. */
 const Bar = kitElement(InlineNotification)({ '& > * > div': { flex: 1, minWidth: 0 } })
 const Row = kitElement('span')({
   display: 'flex',

@@ -15,7 +15,7 @@ const plugged = [
   testDevice('videoinput', 'Integrated Camera'),
 ]
 
-/** Simulated microphone with the constant level of a voice. */
+/** Simulated microphone that always hears a voice of the same loudness. */
 const speaking: MediaPlatform['readSpectrum'] = (_stream, _options, tell) => {
   tell(new Uint8Array(16).fill(60), 0)
   return () => {}
@@ -42,5 +42,5 @@ export const AudioAndVideo = () => <Devices devices={plugged} />
 
 export const WithoutDevices = () => <Devices devices={[]} />
 
-/** Frame with the width of a page in the settings overlay. */
+/** Frame as wide as a page of the settings. */
 const PageWidth = kitElement('div')({ width: 444, maxWidth: '100%' })

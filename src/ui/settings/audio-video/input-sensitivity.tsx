@@ -7,10 +7,10 @@ import { colorPalette } from '../../kit/tokens'
 import { useMemberSetting } from '../../shell/hooks'
 import { messages } from './messages'
 
-/** Upper end of the slider for the sensitivity, and of the meter. */
+/** Highest value of the slider for the microphone's sensitivity, and of the meter below it. */
 const mostSensitivity = 20
 
-/** Shows how much the microphone's level changes, in green where the change exceeds the chosen sensitivity. */
+/** Meter of how much the microphone's level changes. It's green where the change is large enough to switch the microphone on. */
 export function InputSensitivityMeter({ gain }: { gain: number }) {
   const [sensitivity, changeSensitivity] = useMemberSetting(DeviceSettingKey.NoiseGateThreshold)
   const [heard, hear] = useState({ gain, change: 0 })

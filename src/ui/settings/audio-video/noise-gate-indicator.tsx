@@ -3,14 +3,14 @@ import { colorPalette } from '../../kit/tokens'
 
 interface NoiseGateIndicatorProps {
   isEnabled: boolean
-  /** The noise gate is closed, so the microphone is muted. */
+  /** The noise gate is closed: nobody speaks, so the microphone is muted. */
   isGating: boolean
-  /** The noise gate has heard a voice and stays open for a moment. */
+  /** Somebody has just spoken, so the noise gate lets the microphone's sound through for a moment. */
   isHolding: boolean
   isMicrophoneOn: boolean
 }
 
-/** Shows administrators the state of the noise gate. */
+/** Shows administrators whether the noise gate lets the microphone's sound through. */
 export const NoiseGateIndicator = ({ isEnabled, isGating, isHolding, isMicrophoneOn }: NoiseGateIndicatorProps) =>
   isEnabled && (
     <Dot

@@ -24,7 +24,10 @@ import { SoundTests } from './sound-tests'
 
 const soundTests = one(SoundTests, [AudioVideoStreamManager, logger('AudioVideoStreamSettings')])
 
-/** Settings for the devices of group workouts, with tests. A choice applies at once, even during a ride. */
+/**
+ * Settings page for speakers, microphone and camera in group workouts, with buttons to test them. A choice applies at once, even during a
+ * ride.
+ */
 export const AudioVideoSettingsPage = withScopedContainer(
   observer(() => {
     const { speakers, microphone, webcam } = useService(AudioVideoStreamManager)
@@ -94,7 +97,7 @@ interface TestButtonProps {
   label: string
   explanation: string
   isDisabled: boolean
-  /** This button's own test is running. The button keeps the focus then, which it would lose if it were disabled. */
+  /** The test that this button starts is running. The button isn't disabled then, as it would lose the focus. */
   isBusy?: boolean
   onClick: () => void
 }
@@ -118,7 +121,7 @@ const TestButton = ({ testId, label, explanation, isDisabled, isBusy = false, on
   />
 )
 
-/** Level from which all segments of the meter are lit. */
+/** Microphone level at which all segments of the meter are lit. */
 const loud = 100
 const segments = Array.from({ length: 13 }, (_, index) => (loud * (index + 1)) / 13)
 

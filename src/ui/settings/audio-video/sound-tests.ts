@@ -6,12 +6,12 @@ import type { MicLevelStore } from '../../../groupride/media/mic-level'
 import type { AudioVideoStreamManager } from '../../../groupride/media/stream-manager'
 import testSound from '../../kit/sounds/text.wav'
 
-/** Milliseconds that the member's voice is recorded for, and then played. */
+/** Milliseconds for which the member's voice is recorded before it's played back. */
 const recordingTime = 3000
 
-/** Plays a test sound and a recording of the member, and measures the microphone while the page is shown. */
+/** Tests speakers and microphone: plays a sound, records and plays the member's voice, and measures the microphone's level. */
 export class SoundTests {
-  /** Disables all test buttons while a test runs. */
+  /** True while a test runs. All test buttons are disabled then. */
   disabledButtons = false
   playingTestAudio = false
   recordingTestAudio = false
@@ -46,7 +46,7 @@ export class SoundTests {
     this.#whileShown.add(
       this.media.watchForMediaDeviceChanges('AudioVideoStreamSettings'),
       autorun(() => {
-        // An empty id selects the system's default output.
+        // An empty id selects the system's default speakers.
         this.#player.setSinkId(speakers.activeId ?? '').catch((error) => this.log.log('The speakers could not be changed:', error))
       }),
       autorun(() => {
@@ -80,7 +80,7 @@ export class SoundTests {
     try {
       await this.#play(testSound, true)
     } catch (error) {
-      // An error after the test was stopped isn't logged: playback was interrupted on purpose.
+      // Stopping the test causes an error, too, which isn't logged.
       if (this.playingTestAudio) this.log.log('Error trying to play test audio', error)
       this.#show({ playingTestAudio: false, disabledButtons: false })
     }
@@ -121,7 +121,7 @@ export class SoundTests {
     const stopped = new Promise((resolve) => (recorder.onstop = resolve))
     recorder.start()
     await this.#wait()
-    // The recorder stops by itself when the microphone is disconnected.
+    // The recorder has already stopped by itself if the microphone was disconnected.
     if (recorder.state !== 'inactive') recorder.stop()
     await stopped
     return new Blob(chunks, { type: 'audio/webm' })

@@ -7,7 +7,8 @@ import { ServicesContext } from '../../shell/use-view-model'
 import { standIn } from '../devices/test-devices'
 import { testSettings } from '../test-settings'
 
-// Provides what the audio and video page needs, for scenes and tests. Without `manager` it uses the browser's devices.
+// Provides simulated settings and media devices to the audio and video page, for tests and sample screens. Without `manager`, the browser's
+// real devices are used.
 
 interface WithMediaProps {
   given?: ReturnType<typeof testSettings>

@@ -26,13 +26,13 @@ import { messages } from './messages'
 
 interface DeviceCardProps {
   device: DeviceViewModel
-  /** Shows a button for calibration instead of the measured values. */
+  /** Shows a button that calibrates the device instead of its measured values. */
   calibrate?: boolean
-  /** Opens the settings of a connected device, or pairs the device. */
+  /** Called by a click on the card. Opens the settings of a connected device; pairs any other. */
   onClick: () => void
 }
 
-/** Card of a device with its type, its connection and its measured values. */
+/** Card for a device on the devices page. It shows the device's type, whether it's connected, and its measured values. */
 export const DeviceCard = observer(({ device, calibrate = false, onClick }: DeviceCardProps) => {
   const { current: member } = useService(MemberService)
   const { name, state, isConnected } = device
@@ -54,7 +54,7 @@ export const DeviceCard = observer(({ device, calibrate = false, onClick }: Devi
         </Identity>
         {calibrate ? <CalibrationPanel device={device} /> : <DevicePairButton device={device} member={member} pairButtonClick={onClick} />}
       </Frame>
-      {/* Invisible button for the keyboard. Its clicks reach the card. */}
+      {/* Invisible button that opens the device's settings by keyboard. Its click event bubbles up to the card. */}
       {isConnected && !calibrate && <OpenButton type="button" aria-label={translate(messages.settingsOf, { name })} />}
     </Box>
   )
@@ -75,7 +75,7 @@ const statusTexts: Record<Status, string | undefined> = {
   [Status.Disconnected]: undefined,
 }
 
-/** Pairs a device or cancels pairing. Shows the measured values once the device is connected. */
+/** Button that pairs a device or cancels pairing. Once the device is connected, its measured values are shown instead. */
 export const DevicePairButton = observer(({ device, member, pairButtonClick }: DevicePairButtonProps) => {
   const connector = useService(DeviceConnector)
   const bus = useService(MessageBus)
@@ -83,7 +83,7 @@ export const DevicePairButton = observer(({ device, member, pairButtonClick }: D
   const text = statusTexts[state]
   const click = (event: MouseEvent<HTMLElement>) => {
     event.stopPropagation()
-    // This button disappears, so the card gets the focus. Otherwise the next Tab would start at the top of the page.
+    // The button disappears after the click, so the card gets the focus. Otherwise the next Tab would start at the top of the page.
     event.currentTarget.closest<HTMLElement>('[tabindex]')?.focus()
     if (isWanted) return void connector.userWantsDeviceDisconnected(device)
     pairButtonClick()
@@ -146,7 +146,7 @@ const Frame = styled(Card, { shouldForwardProp: (name) => name !== 'state' })<{ 
 
 const pulse = keyframes({ '0%, 100%': { opacity: 0.8 }, '50%': { opacity: 0.2 } })
 
-/** Pulses while the device connects. The buttons below don't move, so that they can be pressed. */
+/** The device's name and type. They pulse while the device connects, but the button below doesn't, so that it's easy to press. */
 const Identity = kitElement('div')<{ isPulsing: boolean }>(
   ({ isPulsing }) => isPulsing && { animation: `${pulse} 1200ms ease-in-out infinite` },
 )
@@ -155,7 +155,7 @@ const TopRow = kitElement('div')({ display: 'flex', alignItems: 'center', gap: 8
 
 const Type = styled(Paragraph)({ display: 'flex', flex: 1, minWidth: 0 })
 
-/** Visible only on connected devices. Otherwise the button shows the same text, and this line is for screen readers. */
+/** Says whether the device is connected. If the button below says the same, the line is only for screen readers. */
 const StatusLine = styled(Paragraph, { shouldForwardProp: (name) => name !== 'isOnButton' })<{ isOnButton: boolean }>(
   ({ isOnButton }) => isOnButton && visuallyHidden,
 )

@@ -8,7 +8,7 @@ import { powerMeter, trainer, WithDevices } from './test-devices'
 const openFor = (device: DeviceViewModel) => (panel: NavigationStore) =>
   void panel.openSidePanel(DeviceSettingsPanel, { device }, { size: 'large' })
 
-/** Settings of a trainer with an offset for power match. */
+/** Settings of a trainer whose power is adjusted to that of a power meter, with a difference in watts. */
 export const OfTrainer = () => {
   const device = trainer()
   device.powerMatchChanged(PowerMatchMode.Manual, 12)

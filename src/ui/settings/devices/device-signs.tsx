@@ -19,13 +19,13 @@ const typeLabels: Partial<Record<SensorType, string>> = {
   [SensorType.SpeedCadence]: messages.speedCadenceSensor,
 }
 
-/** Name of the device's type. Undefined until the device has reported its type. */
+/** Returns the name of the device's type, such as "Power Meter". Undefined until the device has reported its type. */
 export function deviceTypeLabel({ isController, sensorType }: Pick<DeviceViewModel, 'isController' | 'sensorType'>): string | undefined {
   const label = isController ? messages.controller : typeLabels[sensorType]
   return label && translate(label)
 }
 
-/** Type and number of a device. Riders tell two devices of one type apart by the number, so it's never truncated. */
+/** Shows a device's type and number. The number is never truncated, as riders tell two devices of one type apart by it. */
 export const DeviceTypeLine = observer(({ device }: { device: DeviceViewModel }) => (
   <>
     <Label>{deviceTypeLabel(device)}</Label>
@@ -37,7 +37,7 @@ const Label = kitElement('span')(oneLine)
 
 const Id = kitElement('span')({ whiteSpace: 'pre' })
 
-/** Colour of connected devices and available transports. */
+/** Green for the icons of connected devices, and of Bluetooth and ANT+ while they are available. */
 export const connectedColor = (mode?: ThemeMode) => pickForMode({ light: 'green1', dark: 'green4' } as const, mode)
 
 /** Icon for Bluetooth or ANT+, green while the device is connected. */
@@ -47,7 +47,7 @@ export const TransportIcon = observer(({ device, size }: { device: DeviceViewMod
   return <Sign title={device.isAnt ? 'ANT+' : 'Bluetooth'} size={size} color={device.isConnected ? connectedColor(mode) : 'grey9'} />
 })
 
-/** Battery icon of a connected device that reports its level. Its colour warns below 26 %. */
+/** Icon for the battery of a connected device. Below 26 %, its colour warns. Hidden if the device doesn't report its battery. */
 export const BatteryLevel = observer(({ device, size }: { device: DeviceViewModel; size: number }) => {
   const { batteryLevel, isConnected } = device
   const { mode } = currentTheme()

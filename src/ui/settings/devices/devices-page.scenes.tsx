@@ -7,7 +7,7 @@ import { DevicesPage } from './page'
 import { powerMeter, strap, trainer, WithDevices } from './test-devices'
 import { AntPlusPanel, BluetoothPanel } from './transport-panels'
 
-/** Frame with the size of the smallest window. */
+/** Frame as large as the application's smallest window. */
 const Window = kitElement('div')(({ theme }) => ({
   display: 'flex',
   flexDirection: 'column',

@@ -104,7 +104,7 @@ export const messages = defineMessages({
     '.5 is the default and will work in most situations. Increase the setting if Power match does not react fast enough. Decrease the setting if Power match overshoots your targets.',
 })
 
-/** Names of the trainer modes that members can choose. */
+/** Names of the trainer's modes, which decide how it brakes. */
 export const trainerModeNames: Partial<Record<TrainerMode, string>> = defineMessages({
   [TrainerMode.Erg]: 'Erg',
   [TrainerMode.Resistance]: 'Resistance',

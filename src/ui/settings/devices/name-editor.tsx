@@ -13,7 +13,7 @@ import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
 import { useService } from '../../shell/use-view-model'
 import { messages } from './messages'
 
-/** Lets the rider rename a device. Made for a slide-out. */
+/** Form that renames a device. Shown in a second panel beside the side panel. */
 export const DeviceNameEditor = observer(({ device }: { device: DeviceViewModel }) => {
   const { trackPageView, trackClick } = use(ScreenServicesContext)
   const names = useService(DeviceFriendlyNames)

@@ -63,11 +63,11 @@ export const DevicesPage = observer(() => {
 })
 
 interface DeviceListProps {
-  /** Lists only connected devices, each with a button for calibration. */
+  /** Lists only connected devices, each with a button that calibrates it. */
   calibrate?: boolean
 }
 
-/** Shows the number of devices, and whether Bluetooth and ANT+ are on. */
+/** Shows how many devices are connected, and whether Bluetooth and ANT+ are on. */
 export const DevicesHeader = observer(({ calibrate = false }: DeviceListProps) => {
   const { discoveredDevices, antAvailable, bluetoothAvailable } = useService(DeviceDiscoveryModel)
   const { roles } = useService(MemberService)
@@ -117,7 +117,7 @@ const TransportButton = observer(({ testId, icon: Sign, isOn, text, panel }: Tra
   </SidePanelLink>
 ))
 
-/** Lists all discovered devices, or says why there are none. */
+/** Lists all devices that were found, or says why there are none. */
 export const DeviceList = observer(({ calibrate = false }: DeviceListProps) => {
   const { discoveredDevices, antAvailable, bluetoothAvailable } = useService(DeviceDiscoveryModel)
   const connector = useService(DeviceConnector)
@@ -197,7 +197,7 @@ const Empty = kitElement('div')({ display: 'grid', placeContent: 'center', boxSi
 
 const Help = kitElement('div')({ display: 'flex', alignItems: 'center', justifyContent: 'center', gap: 8, paddingBottom: 12 })
 
-/** Grid in which three cards fit side by side into the smallest window. */
+/** Grid for the devices. In the smallest window, three cards fit side by side. */
 const Cards = kitElement('div')({
   display: 'flex',
   flexWrap: 'wrap',

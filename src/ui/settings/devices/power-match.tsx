@@ -25,7 +25,7 @@ const modes = [
   [PowerMatchMode.Disable, 'disable-power-match', messages.disablePowerMatch],
 ] as const
 
-/** Settings for power match, which adjusts the trainer's power to that of the power meter. */
+/** Settings for power match, which makes the trainer brake so that the power meter, not the trainer, measures the target power. */
 export const PowerMatchSection = observer(({ device }: { device: DeviceViewModel }) => {
   const headingId = useId()
   const bus = useService(MessageBus)
@@ -61,7 +61,7 @@ export const PowerMatchSection = observer(({ device }: { device: DeviceViewModel
   )
 })
 
-/** Scrolls to a new element, which may have appeared below the panel's visible part. */
+/** Scrolls to an element when it appears, as it may be below the visible part of the side panel. */
 const bringIntoView = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' })
 
 /** Limits of the offset in watts. */
@@ -73,7 +73,7 @@ function offsetOf(text: string): number | undefined {
   return text.trim() !== '' && Number.isInteger(watts) && watts >= lowestOffset && watts <= highestOffset ? watts : undefined
 }
 
-/** Field for the offset. Its value is applied when the rider leaves the field or presses Enter. */
+/** Field for the difference in watts between trainer and power meter. It's applied when the rider leaves the field or presses Enter. */
 export const PowerMatchOffsetInput = observer(({ device }: { device: DeviceViewModel }) => {
   const [text, setText] = useState(`${device.powerMatchOffset}`)
   const watts = offsetOf(text)
@@ -106,7 +106,7 @@ export const PowerMatchOffsetInput = observer(({ device }: { device: DeviceViewM
   )
 })
 
-/** Advanced settings for trainers that react too slowly or overshoot. */
+/** Advanced settings for power match, for trainers that react too slowly or too strongly. */
 export const PowerMatchAdvancedSettings = observer(({ device }: { device: DeviceViewModel }) => {
   const bus = useService(MessageBus)
   const [isOpen, setOpen] = useState(false)

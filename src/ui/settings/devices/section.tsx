@@ -8,7 +8,7 @@ interface DeviceSettingsSectionProps {
   heading: string
   headingId?: string
   testId?: string
-  /** Tooltip of the icon beside the heading. */
+  /** Explanation that appears as a tooltip on an icon beside the heading. */
   info?: Pick<TooltipProps, 'ariaLabel' | 'title' | 'text' | 'children' | 'placement'>
   children?: ReactNode
 }
@@ -29,7 +29,7 @@ export const DeviceSettingsSection = ({ heading, headingId, testId, info, childr
   </>
 )
 
-/** Icon with a tooltip, which opens on hover, tap and keyboard focus. */
+/** Icon that explains something in a tooltip, which opens on hover, tap and keyboard focus. */
 export const InfoSign = (props: Omit<TooltipProps, 'toggleElement'>) => (
   <Tooltip
     large
@@ -46,5 +46,5 @@ const Content = kitElement('section')({ display: 'flex', flexDirection: 'column'
 
 const HeadingRow = kitElement('div')({ display: 'flex', alignItems: 'center', gap: 8 })
 
-/** Padding that makes the icon large enough for wet fingers, together with that of the tooltip. */
+/** Adds space around an icon, so that it's easy to hit with wet fingers. */
 const Sign = kitElement('span')({ display: 'flex', padding: 5 })

@@ -15,7 +15,7 @@ import { DeviceSettingsPanel } from './settings-panel'
 import { powerMeter, standIn, trainer, WithDevices } from './test-devices'
 
 const { innerWidth: usualWidth, innerHeight: usualHeight } = window
-/** Sets the size of the smallest window. */
+/** Gives each test the application's smallest window. */
 beforeEach(() => page.viewport(960, 640))
 afterEach(() => page.viewport(usualWidth, usualHeight))
 

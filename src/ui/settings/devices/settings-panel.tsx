@@ -31,13 +31,13 @@ import { DeviceNameEditor } from './name-editor'
 import { PowerMatchSection } from './power-match'
 import { TrainerModeSection } from './trainer-mode'
 
-/** All settings of a paired device. Made for a large side panel. */
+/** All settings of a paired device. Shown in a large side panel. */
 export const DeviceSettingsPanel = observer(({ device }: { device: DeviceViewModel }) => {
   const { trackPageView } = use(ScreenServicesContext)
   const { current: member } = useService(MemberService)
   const { hasPowerMeterConnected } = useService(RideSensorData)
   const trainerModes = useService(TrainerModeConfigurationSession)
-  // Trainers that only measure support no modes.
+  // Some trainers only measure power and can't be controlled. They have no settings for a mode.
   const configuration = device.supportedTrainerModes.length > 0 ? trainerModes.getUserConfiguration(device) : null
   useEffect(() => trackPageView('device_settings'), [trackPageView])
   useCloseWithDevice(device)

@@ -29,7 +29,7 @@ test('Devices can be added, edited while their switch is used, and deleted; each
   await press('Power')
   await screen.getByText('Power Meter').click()
   await screen.getByLabelText('Device Name').fill('Mine')
-  // Uses the switch in the list of devices while the editor is open.
+  // Switches the simulated device on in the list, while its settings are open beside the list.
   await screen.getByTestId('deviceToggleUnChecked').click({ force: true })
   await screen.getByRole('spinbutton', { name: 'Power' }).fill('')
   expect(stored).toMatchObject([{ name: 'Mine', discovered: true, powerToReport: 0 }])

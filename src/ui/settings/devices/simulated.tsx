@@ -24,13 +24,14 @@ import { useService } from '../../shell/use-view-model'
 import { deviceTypeLabel } from './device-signs'
 import { Scrolling } from './help/help-text'
 
-// Simulated devices for trying the application without a trainer. In English only, like all tools for administrators.
+// Panels for simulated devices, with which the application can be tried without a trainer. They are in English only, like all tools for
+// administrators.
 
 const { Cadence, HeartRate, Power, Speed, SpeedCadence, Trainer } = SensorType
 
 const besidePanel = { slideOutSide: 'left', size: 'medium' } as const
 
-/** Lists the member's simulated devices. Made for a medium side panel. */
+/** Lists the simulated devices that the member has created. Shown in a medium side panel. */
 export const SimulatedDevicesPanel = observer(() => {
   const manager = useService(SimulatedDeviceManager)
   return (
@@ -56,7 +57,7 @@ export const SimulatedDevicesPanel = observer(() => {
   )
 })
 
-/** Buttons that add the devices which UI tests need. Made for a slide-out. */
+/** Buttons that add the simulated devices which UI tests need. Shown in a panel beside the side panel. */
 const UiTestShortcuts = observer(() => {
   const manager = useService(SimulatedDeviceManager)
   const { closeSlideOut } = useSidePanelService()
@@ -90,7 +91,7 @@ const SimulatedDeviceCard = observer(({ device }: { device: SimulatedBleDevice }
   const sidePanel = useSidePanelService()
   const { id, name, sensorType, discovered: isOn } = device.config
   const remove = () => {
-    // Closes the slide-out first, as it may be editing this device.
+    // Closes the panel beside the list first, as it may show the settings of this device.
     sidePanel.closeSlideOut()
     void manager.removeDevice(id)
   }
@@ -135,17 +136,18 @@ const SimulatedDeviceCard = observer(({ device }: { device: SimulatedBleDevice }
 
 interface SimulatedDeviceEditorProps {
   device: SimulatedBleDevice
-  /** Hides the fields that mustn't change during a ride. */
+  /** Hides the settings of the simulated device that mustn't change during a ride. */
   isInWorkoutPlayer?: boolean
 }
 
-/** Edits a simulated device. Changes apply at once. Made for a slide-out, or for a side panel in the workout player. */
+/** Form for a simulated device. Changes apply at once. Shown beside the list of simulated devices, or in a side panel during a ride. */
 export const SimulatedDeviceEditor = observer(({ device, isInWorkoutPlayer = false }: SimulatedDeviceEditorProps) => {
   const manager = useService(SimulatedDeviceManager)
   const { closeSidePanel } = useSidePanelService()
   const { config } = device
   const { name, sensorType, supportsPower, supportsSpeed, supportsCadence, useErgFollow } = config
-  // Merges the change into the latest configuration: the list beside this panel and the trainer's targets change it, too.
+  // Starts from the latest configuration of the simulated device, which may have changed since: the list beside this form and the workout
+  // change it, too.
   const change = (changes: Partial<SimulatedDeviceConfig>) => {
     device.loadConfig({ ...device.config, ...changes })
     void manager.save()
@@ -261,7 +263,7 @@ interface FigureProps {
   onChange: (value: number) => void
 }
 
-/** Number field. Empty input counts as 0. */
+/** Field for a number. An empty field counts as 0. */
 const Figure = ({ value, onChange, ...props }: FigureProps) => (
   <TextInput
     {...props}

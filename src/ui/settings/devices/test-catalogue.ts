@@ -9,7 +9,7 @@ import type { Trainer } from '../../../domain/trainers'
 import type { Member } from '../../../members/member'
 import { standIn } from './test-devices'
 
-// The catalogue of devices, trainers and help texts for scenes and tests.
+// Sample devices, trainers and help texts for tests and sample screens.
 
 export const helpTexts = [
   standIn(DeviceDetailService, {
@@ -29,7 +29,7 @@ const lineOf = (id: number | null): Trainer[] => {
   return row ? [...lineOf(row.parentId), row as unknown as Trainer] : []
 }
 
-/** The form of a member who has chosen this trainer; 0 means none. */
+/** Creates the form in which a member chooses their trainer's model. `trainerId` is the model chosen so far; 0 means none. */
 export function wattloomForm(trainerId: number, save = async () => {}) {
   const entityList = trainers.map((row) => ({ ...row, line: lineOf(row.id) }) as unknown as Trainer)
   const current = { trainerId } as Member

@@ -21,15 +21,18 @@ import type { NavigationStore } from '../../kit/side-panel/navigation-store'
 import { WithStore } from '../../kit/side-panel/test-side-panel'
 import { ServicesContext } from '../../shell/use-view-model'
 
-// Devices with given readings for scenes and tests, and stubs for the services that their screens need.
+// Simulated devices with given readings for tests and sample screens, and stubs for the services that their screens need.
 
 const log = new TaggedLogger('', { log: () => {} })
 const nothing = async () => {}
 
-/** Creates a stub for a service, with only the members that a screen uses. */
+/** Creates a stub for a service. It needs only those methods that the tested screen calls. */
 export const standIn = <T,>(under: Token<T>, parts: Partial<T>): Service => ready(parts as T, under)
 
-/** Registers stubs in the window's container, for code outside of components. They stay until another test or scene replaces them. */
+/**
+ * Registers stubs in the window's service container, for code that isn't a React component. They stay until another test or sample screen
+ * replaces them.
+ */
 export function standInWindow(...services: readonly Service[]) {
   const window = getContainer()
   for (const { token } of services) if (window.isBound(token as never)) window.unbind(token as never)
@@ -42,7 +45,7 @@ interface WithDevicesProps {
   ant?: boolean
   /** Replaces the default services. */
   services?: readonly Service[]
-  /** Opens a side panel at the start. */
+  /** Called when the sample screen is first shown, to open a side panel. */
   open?: (panel: NavigationStore) => void
   children?: ReactNode
 }
@@ -80,7 +83,7 @@ export function WithDevices({ devices = [], bluetooth = true, ant = true, servic
   )
 }
 
-/** Real calibration sessions, whose commands call the given functions instead of a device. */
+/** Runs the real code for calibration with a simulated device: its commands call the given functions. */
 export function calibrations(onRequest = () => {}, onCancel = () => {}): Service {
   const commands = { requestCalibration: async () => onRequest(), cancelCalibration: async () => onCancel() }
   const store = { isEnabled: false, getLastCalibration: async () => null, save: nothing }

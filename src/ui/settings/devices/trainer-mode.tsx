@@ -20,7 +20,7 @@ interface TrainerModeSectionProps {
   configuration: DeviceTrainerModeConfiguration
 }
 
-/** Settings for the trainer's mode. Changes apply at once. */
+/** Settings for how the trainer brakes, such as a fixed resistance. Changes apply at once. */
 export const TrainerModeSection = observer(({ device, configuration }: TrainerModeSectionProps) => {
   const headingId = useId()
   const { allowedTrainerModes, trainerMode } = configuration
@@ -111,15 +111,15 @@ const AboutTrainerModes = observer(() => (
   </>
 ))
 
-/** Radio button with a height that wet fingers can hit. */
+/** Radio button that is high enough for wet fingers. */
 export const TallRadio = styled(Radio)({ minHeight: 36 })
 
-/** Slider with a thumb that wet fingers can hit. */
+/** Slider whose handle is large enough for wet fingers. */
 export const WideSlider = ({ style, ...props }: ComponentProps<typeof RangeSlider>) => (
   <RangeSlider level="default" style={{ '--range-thumb': '28px', ...style } as CSSProperties} {...props} />
 )
 
-/** Row of the slider. It keeps its height in modes without a slider, so that nothing below moves. */
+/** Row with the slider for the resistance. It keeps its height in modes without a slider, so that nothing below moves. */
 const SliderRow = kitElement('div')({ display: 'flex', alignItems: 'center', gap: 16, height: 44 })
 
 export const SliderValue = styled(Paragraph)({ flexShrink: 0, minWidth: 48, fontVariantNumeric: 'tabular-nums', textAlign: 'end' })

@@ -15,7 +15,7 @@ import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
 import { useService } from '../../shell/use-view-model'
 import { messages } from './messages'
 
-/** Explains what the computer needs for Bluetooth. */
+/** Side panel that explains what the computer needs to find devices by Bluetooth. */
 export const BluetoothPanel = observer(() => (
   <TransportPanel
     counted="bluetooth"
@@ -28,7 +28,7 @@ export const BluetoothPanel = observer(() => (
   />
 ))
 
-/** Explains what the computer needs for ANT+. */
+/** Side panel that explains what the computer needs to find devices by ANT+. */
 export const AntPlusPanel = observer(() => (
   <TransportPanel
     counted="ant"
@@ -42,7 +42,7 @@ export const AntPlusPanel = observer(() => (
 ))
 
 interface TransportPanelProps {
-  /** Name under which analytics counts each opening of the panel. */
+  /** Name of this panel in the usage statistics, which count how often it's opened. */
   counted: string
   icon: ComponentType<IconProps>
   headline: string

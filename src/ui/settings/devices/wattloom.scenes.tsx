@@ -5,7 +5,7 @@ import { helpTexts, wattloomForm } from './test-catalogue'
 import { powerMeter, speedSensor, standIn, WithDevices } from './test-devices'
 import { WattloomScreen, WattloomStatusBar } from './wattloom'
 
-/** Opens the screen for a trainer's id in the catalogue; 0 means none. */
+/** Opens the form in which members choose their trainer's model. `trainer` is the id of the model chosen so far; 0 means none. */
 const Opened = ({ trainer, hasSpeed = true }: { trainer: number; hasSpeed?: boolean }) => (
   <WithDevices
     devices={hasSpeed ? [speedSensor()] : []}

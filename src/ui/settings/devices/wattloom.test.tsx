@@ -6,7 +6,7 @@ import { helpTexts, wattloomForm } from './test-catalogue'
 import { speedSensor, WithDevices } from './test-devices'
 import { WattloomScreen } from './wattloom'
 
-/** Sets the size of the smallest window. */
+/** Gives each test the application's smallest window. */
 beforeEach(() => page.viewport(960, 640))
 
 async function open(trainerId: number, devices = [speedSensor()]) {

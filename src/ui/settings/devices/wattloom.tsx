@@ -29,7 +29,9 @@ import { messages } from './messages'
 
 const productName = 'Wattloom™'
 
-/** For riders without a power meter: calculates the power from the speed and the power curve of their trainer. Made for a medium side panel. */
+/**
+ * For riders without a power meter: calculates the power from the speed and the power curve of their trainer. Shown in a medium side panel.
+ */
 export const WattloomScreen = observer(() => {
   const { openSidePanel } = useSidePanelService()
   const help = useHelp()
@@ -140,10 +142,10 @@ const WattloomOptions = observer(() => {
 interface TrainerSelectProps {
   id: string
   label: string
-  /** Label of the first option, which stands for no choice. */
+  /** First option of the drop-down list, with which the member chooses nothing. */
   nothing: string
   options: readonly TrainerOption[]
-  /** Id of the chosen option; 0 means none. */
+  /** Id of the option that the member has chosen; 0 means none. */
   value: number
   isDisabled?: boolean
   onChange: (id: number) => void
@@ -164,7 +166,8 @@ const TrainerSelect = observer(({ label, nothing, options, value, onChange, ...p
 ))
 
 /**
- * Bar at the lower edge of the devices page. Shows the power calculated from speed while no device measures it, or offers to turn that on.
+ * Bar at the lower edge of the devices page. While no device measures power, it shows the power calculated from the speed, or offers to
+ * calculate it.
  */
 export const WattloomStatusBar = observer(() => {
   const { openSidePanel } = useSidePanelService()

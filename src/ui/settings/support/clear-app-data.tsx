@@ -16,7 +16,7 @@ import { BackFooter } from '../devices/help/back-footer'
 import { Scrolling } from '../devices/help/help-text'
 import { messages } from './messages'
 
-/** Explains which data will be deleted, before the member confirms. Made for a large side panel. */
+/** Explains which data on this computer will be deleted, before the member confirms. Shown in a large side panel. */
 export const ClearAppDataPanel = observer(({ back }: { back: PanelContent }) => {
   usePageView('clear_app_data')
   const modals = useService(ModalService)
@@ -49,7 +49,7 @@ export const ClearAppDataPanel = observer(({ back }: { back: PanelContent }) => 
   )
 })
 
-/** Dialog that deletes the data. Once started, it ends with a restart or with an error message. */
+/** Dialog that deletes the application's data on this computer. It can't be cancelled, and ends with a restart or an error message. */
 export const ClearAppDataProgress = observer(() => {
   const modals = useService(ModalService)
   const backup = useService(AppDataBackupState)

@@ -29,7 +29,7 @@ import { ReleaseNotesView } from './release-notes-view'
 
 const large: PanelConfig = { size: 'large' }
 
-/** Overview of all ways to get help, in the side panel. */
+/** Side panel that lists all ways to get help. */
 export const SupportPage = observer(() => {
   usePageView('support')
   const links = useService(DesktopLinkProvider)

@@ -12,7 +12,7 @@ import { useService } from '../../shell/use-view-model'
 import { messages } from './messages'
 import { releaseNotes } from './release-notes'
 
-/** Content of the dialog with the release notes. */
+/** Content of the dialog that lists what is new in each version. */
 export const ReleaseNotesView = observer(() => {
   usePageView('release_notes')
   const { isWindows } = useService(SystemInfoProvider)

@@ -1,9 +1,9 @@
 interface ReleaseNote {
-  /** Version of four numbers separated by dots. */
+  /** The application's version: four numbers separated by dots. */
   version: string
   /** Date of the release as "YYYY-MM-DD". */
   date: string
-  /** Each note describes one change for members, in a short sentence. */
+  /** Short sentences, each about one change that members notice. */
   notes: readonly string[]
 }
 

@@ -8,10 +8,10 @@ import type { RouteHistory } from '../../kit/window-frame/route-history'
 
 const playerPath = 'workoutPlayer/'
 
-/** Opens the links by which other programs start the application. During a ride they are ignored. */
+/** Opens links in the application that the member has clicked in other programs, such as a browser. Ignores them during a ride. */
 export class AppLinkLoader {
   rideLoaded = false
-  /** Target of a link that arrived while the welcome screen was open, which opens it at the end. */
+  /** Address to open after the welcome screen, because a link was clicked while that was open. */
   deferredPath: string | undefined
 
   constructor(
@@ -36,7 +36,7 @@ export class AppLinkLoader {
     this.deferredPath = undefined
   }
 
-  /** Opens a link. `path` has no scheme, for example "workoutPlayer/123?plannedActivityId=9". */
+  /** Opens a link that was clicked in another program. `path` has no scheme, for example "workoutPlayer/123?plannedActivityId=9". */
   loadPath(path: string) {
     if (this.rideLoaded) return
     const { pathname } = this.route.location
@@ -45,12 +45,12 @@ export class AppLinkLoader {
     if (pathname.includes('welcome')) this.deferredPath = target
     else if (isRide && this.webOnline.isOnline && pathname.startsWith('/webview/')) return this.publishLoadWorkoutMessage(path)
     else if (isRide && !this.webOnline.isOnline) this.route.push(target)
-    // Navigates later, because other subscribers of the same message may still read the current location.
+    // Changes the window's location a moment later, because other subscribers of the same message may still read the present one.
     else this.clock.after(0, () => this.route.push(target))
     void this.messageBus.publish(trackedAction('LoadFromWeb', path))
   }
 
-  /** Publishes the same message as the hosted page does to open a ride. */
+  /** Opens a workout by the same message that the hosted page sends when a member clicks "Load Workout". */
   publishLoadWorkoutMessage(path: string) {
     const [, id, query] = /^workoutPlayer\/(\d+)[^?]*(.*)$/s.exec(path) ?? []
     if (!id) return console.warn('Invalid workout player path format:', path)
@@ -65,7 +65,7 @@ export class AppLinkLoader {
   }
 }
 
-/** Address of the player for a link. Anything between the workout's number and the query is dropped. */
+/** Returns the player's address for a link to a workout. Anything between the workout's number and the query is left out. */
 function playerRoute(path: string) {
   const [, id, query] = /^workoutPlayer\/(\d+)(\?.*)?/s.exec(path) ?? []
   return `/workoutplayer/${id ? id + (query ?? '') : path.slice(playerPath.length)}`

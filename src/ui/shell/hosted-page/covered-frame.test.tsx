@@ -21,7 +21,7 @@ test('The focus returns to the text field of a framed page when the dialog over 
     cover(false)
     await expect.poll(() => page.activeElement).toBe(field)
   }
-  // Simulates a page that has removed the focus by itself before the dialog opens.
+  // Removes the focus before the dialog opens, as the hosted page may do by itself.
   field.blur()
   await new Promise((passed) => setTimeout(passed, 350))
   cover(true)

@@ -1,6 +1,6 @@
 import type { RouteLocation } from '../../kit/window-frame/route-history'
 
-/** Pages of the web application that the main window shows as its own, by the names that both sides use. */
+/** Pages of the web application that the main window shows as the hosted page. The web application knows them by the same names. */
 export const EmbeddedPage = {
   Calendar: 'calendar',
   Career: 'career',
@@ -19,7 +19,7 @@ export type EmbeddedPage = (typeof EmbeddedPage)[keyof typeof EmbeddedPage]
 
 export const careerHealthSearch = '/health'
 
-/** Paths of the pages in the web application. ":username" stands for any member's name. */
+/** Returns a page's path in the web application. ":username" stands for any member's name. */
 const paths: Record<EmbeddedPage, (search: string) => string> = {
   career: (search) => `/app/career/:username${search}`,
   calendar: (search) => `/app/calendar/:username${search}`,
@@ -34,15 +34,18 @@ const paths: Record<EmbeddedPage, (search: string) => string> = {
   'post-workout': () => '/app/post-workout-survey',
 }
 
-/** Compares and normalises addresses of the web application. */
+/** Functions that compare addresses of the web application. */
 export const AppRoutes = {
-  /** Treats the list of all workouts as a separate page. In the web application it's a part of "workouts". */
+  /**
+   * Returns "browse-workouts" for the list of all workouts. The web application treats it as a part of "workouts", the window as a page of
+   * its own.
+   */
   normalizePage(page: EmbeddedPage, pathname: string | undefined): EmbeddedPage {
     const isList = page === EmbeddedPage.Workouts && /^\/app\/workouts\/list(\/|$)/.test(pathname ?? '')
     return isList ? EmbeddedPage.BrowseWorkouts : page
   },
 
-  /** Whether `pathname` is the page's path followed by `search`, such as "/health". */
+  /** Whether the web application's path `pathname` is that of the page, followed by `search`, such as "/health". */
   pathMatchesPage(page: EmbeddedPage, search: string, pathname: string | undefined): boolean {
     if (search && !search.startsWith('/')) return false
     const wanted = piecesOf(paths[page](search))
@@ -51,24 +54,24 @@ export const AppRoutes = {
   },
 }
 
-/** Whether the window shows a page of the web application, or the screen that replaces it when offline. */
+/** Whether this screen shows a page of the web application, or replaces one while that can't be reached. */
 export const isAtPages = (pathname: string): boolean =>
   ['/webview', '/offline-view', '/account-offline'].some((path) => pathname.startsWith(path))
 
-/** Returns the part of a screen's address after the page's name: "/health?week=3" in "/webview/career/health?week=3". */
+/** Returns what follows the page's name in a screen's address: "/health?week=3" for "/webview/career/health?week=3". */
 export function partIn({ pathname, search }: Pick<RouteLocation, 'pathname' | 'search'>): string {
   const below = pathname.split('/').slice(3).join('/')
   return (below && `/${below}`) + search
 }
 
 /**
- * Encodes a part of an address for the hosted page. A query stays as it is; a path becomes one parameter, escaped twice because the page's
- * router decodes it again.
+ * Encodes what follows the page's name in an address, so that the hosted page understands it. A query stays as it is. A path becomes one
+ * parameter, escaped twice because the page's router decodes it again.
  */
 export const searchOf = (part: string): string =>
   part.startsWith('/') ? `${new URLSearchParams({ subPage: encodeURIComponent(part.slice(1)) })}` : part
 
-/** Reverses `searchOf`. Paths such as "/settings", which the navigation passes, stay as they are. */
+/** Reverses `searchOf`. Paths such as "/settings", which aren't encoded, stay as they are. */
 export function partOf(search = ''): string {
   const below = search.startsWith('subPage=') && new URLSearchParams(search).get('subPage')
   return below ? `/${decodeURIComponent(below)}` : search

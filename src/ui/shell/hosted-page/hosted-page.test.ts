@@ -18,7 +18,7 @@ let clock: TestClock
 let route: RouteHistory
 let online: { isOnline: boolean; init(): void; refresh(): Promise<boolean> }
 let service: WebViewService
-/** Messages to the host of the page. */
+/** Messages that the main window has sent to control the hosted page. */
 let asked: HostedPageMessage[]
 let opened: unknown[]
 let memberSyncs: number
@@ -60,7 +60,7 @@ test('The page is loaded with the member signed in, and gets a message only when
   await tell({ msg: 'page-changed', page: 'calendar', pathname: '/app/calendar/jane', search: '' })
   service.changePage('calendar', '')
   expect(asked.map(({ msg }) => msg)).toEqual(['attach', 'page-change'])
-  // Simulates that the page's process has died. A click on the same entry should load it again.
+  // Simulates a crash of the hosted page. A second click on "Calendar" should load it again.
   await tell({ msg: 'is-attached', value: false })
   asked.length = 0
   service.changePage('calendar', '')

@@ -15,7 +15,7 @@ import { WebViewService } from './web-view-service'
 
 const place = '--hosted-page'
 
-/** Style for the element that the hosted page covers. The page's frame is positioned by this anchor. */
+/** Style for an empty element in a screen. The frame with the hosted page is positioned over this element. */
 export const hostedPagePlace: CSSObject = { anchorName: place }
 
 const texts: Record<EmbeddedPage, string | undefined> = {
@@ -32,32 +32,33 @@ const texts: Record<EmbeddedPage, string | undefined> = {
   blank: undefined,
 }
 
-/** Name of the page as in the navigation. Call it in observers, since it depends on the language. */
+/** Name of the hosted page as the navigation shows it. Call it in observers, since it depends on the language. */
 export function nameOf(page: EmbeddedPage): string {
   const text = texts[page]
   return text ? translate(text) : 'GlimmerFenn'
 }
 
 /**
- * Frame with the web application's page. It's rendered once in the window, outside of all screens, because an iframe reloads when it's
- * moved or removed. A style sheet positions it over the current screen. When it isn't needed it's only hidden, which keeps its scroll
- * position.
+ * Frame with the hosted page. It's rendered once in the window, outside of all screens, because an iframe reloads when it's moved or
+ * removed. CSS positions it over the current screen. When no screen needs it, it's only hidden and keeps its scroll position.
  */
 export const HostedPage = observer(() => {
   const webView = useService(WebViewService)
   const isShown = use(RouteHistoryContext).location.pathname.startsWith('/webview/') && webView.isVisible
   const frame = useRef<HTMLIFrameElement>(null)
   useEffect(() => void webView.init(), [webView])
-  // Sets `inert` immediately instead of at the next render, because a closing dialog returns the focus at once.
+  // Blocks input to the hosted page while a dialog covers it. `inert` is set without waiting for a render, because a closing dialog returns
+  // the focus at once.
   useEffect(() => autorun(() => frame.current && (frame.current.inert = coverage.isCovered)), [])
-  // Removes the focus from the hidden page. Otherwise it would still receive keys, such as the space bar that starts a ride.
+  // Removes the focus from the hosted page when it's hidden. Otherwise it would still receive keys, such as the space bar that starts a
+  // ride.
   useEffect(() => void (isShown || frame.current?.blur()), [isShown])
   return (
     <Frame
       ref={frame}
       name={hostedFrameName}
       aria-label={nameOf(webView.page)}
-      // Doesn't allow the page to navigate the window itself. Payments open popups, which aren't sandboxed.
+      // The hosted page may open popups, for example for payments, but not navigate the window itself.
       sandbox="allow-downloads allow-forms allow-modals allow-popups allow-popups-to-escape-sandbox allow-same-origin allow-scripts"
       allow="clipboard-write; fullscreen; payment"
       style={{ visibility: isShown ? 'visible' : 'hidden' }}
@@ -65,7 +66,7 @@ export const HostedPage = observer(() => {
   )
 })
 
-/** Keeps about the same size while no screen shows the page, so that the page needn't compute its layout twice. */
+/** The frame keeps about the same size while it's hidden, so that the hosted page needn't compute its layout twice. */
 const Frame = kitElement('iframe')({
   position: 'fixed',
   positionAnchor: place,

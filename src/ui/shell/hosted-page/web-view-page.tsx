@@ -16,7 +16,10 @@ import { WebViewVm } from './web-view-vm'
 
 const viewModel = one(WebViewVm, [WebViewService, WebOnlineService, given(routeHistory), logger('WebViewVm')])
 
-/** Reserves the place of the web application's page while this screen is open. Shows a loading indicator until the page is ready. */
+/**
+ * Screen that shows a page of the web application. It only keeps the place free, over which the hosted page is positioned, and shows a
+ * loading indicator until the page is ready.
+ */
 export const WebViewPage = observer(({ page }: { page: EmbeddedPage }) => {
   const route = use(RouteHistoryContext)
   const search = searchOf(partIn(route.location))

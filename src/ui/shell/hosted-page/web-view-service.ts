@@ -14,22 +14,25 @@ import { openExternalUrl } from '../../kit/links'
 import type { RouteHistory } from '../../kit/window-frame/route-history'
 import { AppRoutes, EmbeddedPage, partOf } from './embedded-pages'
 
-/** Milliseconds that the page needs to render after it has reported that it's ready. */
+/** Milliseconds that the hosted page still needs to render after it has reported that it's ready. */
 const drawingTime = 50
-/** Milliseconds before each retry to load a page. After the last one, the member can click to try again. */
+/** Milliseconds before each retry to load the hosted page. After the last one, the member can click to try again. */
 const retryPauses = [1000, 2000, 4000, 8000, 16_000]
 
-/** Controls the web application's page in the main window, follows its address, and handles its requests. */
+/** Tells the hosted page which page of the web application to show, keeps track of its address, and handles its requests. */
 export class WebViewService {
   readyToDisplay = false
-  /** The frame has loaded the requested page. */
+  /** The hosted page was loaded and answers messages. */
   isAttached = false
   page: EmbeddedPage = EmbeddedPage.Blank
-  /** Path that the page has reported last, such as "/app/career/ana". */
+  /** Path that the hosted page has reported last, such as "/app/career/ana". */
   pathname: string | undefined
-  /** The part after the page's own address: a query, or the rest of the path. */
+  /** What follows the page's name in the address of the hosted page: a query, or the rest of the path. */
   currentSearch: string | undefined
-  /** Part of the address that was requested and isn't reported by the page yet, such as "/health". */
+  /**
+   * Last part of the address that the hosted page was asked to open, such as "/health". Undefined once the page has reported that it's
+   * there.
+   */
   #awaitedPart: string | undefined
   #end = () => {}
   #retries = 0
@@ -54,14 +57,15 @@ export class WebViewService {
       currentSearch: observableRef,
       setReady: actionBound,
     })
-    // Fetches the member when the account page closes: it doesn't report changes such as units and weight, which rides depend on.
+    // Fetches the member's data when the account page closes. The page doesn't report changes such as units and weight, on which rides
+    // depend.
     reaction(
       () => this.page === EmbeddedPage.Account,
       (isOpen) => isOpen || void syncService.syncMember(),
     )
   }
 
-  /** Whether to show the frame. It stays hidden while it may be empty or have the browser's error page. */
+  /** Whether to show the hosted page. It stays hidden while it may be empty or show a browser error. */
   get isVisible() {
     return this.readyToDisplay && this.isAttached
   }
@@ -74,7 +78,7 @@ export class WebViewService {
     return this.links.authRedirectUrl('/app/embedded/app/blank')
   }
 
-  /** Loads the page with the member signed in. Call it once the frame is mounted. */
+  /** Loads the hosted page with the member signed in. Call it once its frame is mounted. */
   async init() {
     this.#end()
     this.#end = this.messageBus.subscribe(MessageType.WebViewMessage, ({ data }) => this.#hear(data))
@@ -89,13 +93,13 @@ export class WebViewService {
     await this.#ask('attachWebView', { msg: 'attach', page, search })
   }
 
-  /** Tells the page that it's no longer needed. It stays loaded. */
+  /** Tells the hosted page that no screen shows it any longer. It stays loaded. */
   async detachWebView() {
     if (this.webOnline.isOnline) runInAction(() => (this.page = EmbeddedPage.Blank))
     await this.#ask('detachWebView', { msg: 'detach' })
   }
 
-  /** Makes the next `attachWebView` load the page anew. */
+  /** Makes the next `attachWebView` load the hosted page anew. */
   async invalidate() {
     await this.#ask('invalidate', { msg: 'invalidate' })
   }
@@ -114,11 +118,11 @@ export class WebViewService {
     this.#retries = 0
     this.#await(page, search)
     this.#tell({ msg: 'page-change', page, search })
-    // Checks the connection, because a page that can't reach its server may stay where it is and report nothing.
+    // Checks the connection, because without one the hosted page may stay where it is and report nothing.
     void this.webOnline.refresh()
   }
 
-  /** Whether the page is at this address or was already asked to go there. */
+  /** Whether the hosted page is at this address or was already asked to go there. */
   shows(page: EmbeddedPage, search?: string): boolean {
     const part = partOf(search)
     if (page !== this.page) return false
@@ -178,7 +182,7 @@ export class WebViewService {
         const { page, pathname, search } = data
         this.log.log('page-changed', { page, pathname, search })
         runInAction(() => {
-          // Ignores reports of a blank page: they may arrive late, after the member has returned to the page.
+          // Ignores reports that the hosted page is blank: they may arrive late, after the member has returned to the page.
           if (page !== EmbeddedPage.Blank) {
             this.page = AppRoutes.normalizePage(page, pathname)
             this.currentSearch = search
@@ -190,7 +194,7 @@ export class WebViewService {
     }
   }
 
-  /** Retries to load the page after a short interruption. When offline, another screen replaces the page. */
+  /** Loads the hosted page again after a pause, a few times. When offline, another screen replaces it. */
   async #loadAgain() {
     const isOnline = await this.webOnline.refresh()
     const pause = retryPauses[this.#retries]
@@ -215,7 +219,10 @@ export class WebViewService {
     void this.messageBus.publish({ type: MessageType.WebViewMessage, data })
   }
 
-  /** Sends a request to the page. A timeout is only logged, since a slow page reports by itself when it's ready. */
+  /**
+   * Sends a request to the hosted page. If there's no answer in time, that's only logged, since a slow page reports by itself when it's
+   * ready.
+   */
   async #ask(name: string, data: HostedPageMessage) {
     try {
       const wait = { timeout: 60, debugName: `${name}: the hosted page has not answered` }

@@ -7,7 +7,7 @@ import type { RouteHistory } from '../../kit/window-frame/route-history'
 import { EmbeddedPage, partOf } from './embedded-pages'
 import type { WebViewService } from './web-view-service'
 
-/** One visit to the pages of the web application. Shows the page, or the screen that replaces it when it can't be reached. */
+/** View model of the screen that shows pages of the web application. If they can't be reached, it opens the screen that replaces them. */
 export class WebViewVm {
   #visit = new DisposerBag()
 
@@ -36,7 +36,7 @@ export class WebViewVm {
     this.webView.detachWebView().catch((error) => this.log.logWithIndexing('detachWebView failed during teardown', describeError(error)))
   }
 
-  /** Changes the page, unless it's already there by its own navigation or by a link. */
+  /** Opens a page of the web application, unless the hosted page is already there because the member has clicked a link in it. */
   pageChange(page: EmbeddedPage, search?: string) {
     if (!this.webView.shows(page, search)) this.webView.changePage(page, search)
   }

@@ -2,7 +2,10 @@ import { expect, test } from 'vitest'
 import type { EmbeddedPage } from '../hosted-page/embedded-pages'
 import { navigationEntries } from './entries'
 
-/** Cases: which parts of sections are offered, and which entry is marked. Entries without `isActive` are marked by their target. */
+/**
+ * Each case has the window's path, then page and path of the web application. Expected are the sub-entries that the navigation offers, and
+ * the entries that it highlights.
+ */
 test.each<[path: string, EmbeddedPage, pathname: string, offered: string, marked: string]>([
   ['/webview/career', 'career', '/app/career/jane/health', 'career_health', 'career_health'],
   ['/webview/workouts', 'workouts', '/app/workouts', 'pedalpick workouts_category workouts_zone', 'workouts workouts_category'],
@@ -11,7 +14,7 @@ test.each<[path: string, EmbeddedPage, pathname: string, offered: string, marked
   ['/webview/browse-workouts', 'browse-workouts', '/app/workouts/list', '', 'workouts_list'],
   ['/webview/account', 'account', '/app/profile/sync', 'account_settings account_connections account_membership', 'account_connections'],
   ['/devices', 'blank', '/app/blank', '', ''],
-  // Offline, the last page is still known.
+  // When offline, the navigation still knows which page of the web application was open last.
   ['/offline-view/browse-workouts', 'browse-workouts', '/app/workouts/list', '', 'workouts_list'],
   ['/devices', 'browse-workouts', '/app/workouts/list', '', ''],
   ['/devices', 'account', '/app/profile/sync', '', ''],

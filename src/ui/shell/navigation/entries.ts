@@ -1,7 +1,10 @@
 import { AppRoutes, careerHealthSearch, EmbeddedPage, isAtPages } from '../hosted-page/embedded-pages'
 import { messages } from './messages'
 
-/** Location of the window. `page` and `pathname` belong to the web application's page, and stay set after the member has left it. */
+/**
+ * Where the member is. `path` is the window's own. `page` and `pathname` are those of the web application, and stay set while another
+ * screen is open.
+ */
 export interface Whereabouts {
   path: string
   page: EmbeddedPage
@@ -16,17 +19,20 @@ export interface Offers {
 
 export interface SidenavEntry {
   text: string
-  /** Name by which analytics counts clicks on the entry. */
+  /** Name under which the usage statistics count clicks on the entry. */
   click: string
   type?: 'secondary'
   page?: EmbeddedPage
   search?: string
   to?: string
-  /** Whether the entry is marked. If it's missing, the link compares its target with the current address. */
+  /** Whether the entry is highlighted. If it's missing, the entry is highlighted while the address that it links to is open. */
   isActive?: boolean
 }
 
-/** Returns the entries of the navigation from top to bottom. The parts of a section are included only while the member is in it. */
+/**
+ * Returns the entries of the navigation from top to bottom. Sub-entries, such as "Health" below "Career", are included only while the
+ * member is in their section.
+ */
 export function navigationEntries({ path, page: lastPage, pathname = '' }: Whereabouts, offers: Offers): SidenavEntry[] {
   const page = isAtPages(path) ? lastPage : EmbeddedPage.Blank
   const isOnCareer = page === EmbeddedPage.Career

@@ -31,7 +31,7 @@ import { navigationEntries } from './entries'
 import { messages } from './messages'
 import { SidenavItem, SidenavLink, SidenavRouteLink } from './sidenav-link'
 
-/** Column at the window's left edge. It's hidden while the web application shows its survey after a ride. */
+/** Navigation at the window's left edge. It's hidden while the web application shows its survey after a ride. */
 export const Navigation = observer(() => {
   const webView = useService(WebViewService)
   const settings = useService(MemberSettingService)
@@ -68,7 +68,7 @@ export const Navigation = observer(() => {
   )
 })
 
-/** Entries at the bottom of the navigation, shown on every screen. */
+/** Entries at the bottom of the navigation, such as the settings. They are the same on every screen. */
 export const SidenavFooter = observer(() => {
   const links = useService(DesktopLinkProvider)
   const { openSettings } = useService(SettingsNavigation)
@@ -83,7 +83,7 @@ export const SidenavFooter = observer(() => {
     openSidePanel(SupportPage)
   }
   const openAppSettings = (event: MouseEvent) => {
-    // Stops the click, which would close dialogs and drawers of the hosted page. They stay open below the settings.
+    // Stops the click event, because it would close dialogs of the hosted page. They stay open below the settings.
     event.stopPropagation()
     trackClick('settings')
     openSettings()
@@ -108,7 +108,7 @@ export const SidenavFooter = observer(() => {
   )
 })
 
-/** Shows the name of the current page to administrators who try the web application with other roles. */
+/** Shows administrators the name of the hosted page, while they try the web application with the roles of other members. */
 const CurrentPage = observer(() => {
   const { page } = useService(WebViewService)
   const embeddedRoles = useService(EmbeddedRolesStore)
@@ -136,13 +136,13 @@ export function LogOutLink() {
 
 interface MaximizeOnDoubleClickProps {
   enabled: boolean
-  /** Ids of the elements that react to a double click, besides the container itself. */
+  /** Ids of elements inside this area on which a double click maximises the window, too. */
   targetId: string | readonly string[]
   className?: string
   children?: ReactNode
 }
 
-/** Maximises the window on a double click, as a title bar does. For systems that draw no title bar here. */
+/** Area in which a double click maximises the window, as it does on a title bar. For systems where the window has no title bar here. */
 export function MaximizeOnDoubleClick({ enabled, targetId, className, children }: MaximizeOnDoubleClickProps) {
   const targets = ['maximize-window', ...[targetId].flat()]
   const resize = ({ target }: MouseEvent) => {
@@ -155,7 +155,7 @@ export function MaximizeOnDoubleClick({ enabled, targetId, className, children }
   )
 }
 
-/** Whether the hosted page shows a dialog in full size. The navigation can't be clicked then. */
+/** Whether a dialog of the hosted page covers the whole window. The navigation can't be clicked then. */
 function useFullScreenModal(): boolean {
   const [isOpen, setOpen] = useState(false)
   useEffect(() => machine.on(fullScreenModalChannel, (isOpen: boolean) => setOpen(isOpen)), [])
@@ -175,7 +175,7 @@ const Top = kitElement('div')({ flex: 1, minHeight: 0 })
 
 const LogoPlace = kitElement('div')({ display: 'flex', justifyContent: 'center', height: 15, margin: '24px 0' })
 
-/** Footer with a gradient, under which scrolled entries fade out. */
+/** Lower end of the navigation, with a gradient under which scrolled entries fade out. */
 const Footer = kitElement('div')({
   position: 'relative',
   padding: '4px 0 12px',

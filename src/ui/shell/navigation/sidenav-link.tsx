@@ -24,18 +24,18 @@ interface SidenavLook {
 }
 
 interface SidenavLinkProps extends SidenavLook {
-  /** Page of the web application that the link opens. */
+  /** Page of the web application that the entry opens. */
   page?: EmbeddedPage
-  /** Part of the address after the page's name. */
+  /** What follows the page's name in the address, such as "/health". */
   search?: string
-  /** Path of a screen in the window, for links that don't open a hosted page. */
+  /** Path of a screen, for entries that open one of the window's own screens. */
   to?: string
-  /** Marks the entry. If it's missing, the entry is marked while its target is open. */
+  /** Whether the entry is highlighted. If it's missing, the entry is highlighted while the address that it links to is open. */
   isActive?: boolean
   onClick?: (event: MouseEvent<HTMLElement>) => void
 }
 
-/** Link to a page of the web application or to a screen of the window. */
+/** Entry of the navigation that opens a page of the web application or one of the window's own screens. */
 export const SidenavLink = observer(({ page, search = '', to, isActive, onClick, ...look }: SidenavLinkProps) => {
   const webView = useService(WebViewService)
   const route = use(RouteHistoryContext)
@@ -54,13 +54,13 @@ export const SidenavLink = observer(({ page, search = '', to, isActive, onClick,
 
 interface SidenavRouteLinkProps extends SidenavLook {
   to: string
-  /** State of the new location, which the screen can read. */
+  /** Data for the opened screen, stored as the state of the window's new location. */
   event?: RouteLocation['state']
   /** Called before navigating. `preventDefault` stops that. */
   onClick?: (event: MouseEvent<HTMLElement>) => void
 }
 
-/** Link to a screen of the window, with a state for the new location. */
+/** Entry of the navigation that opens one of the window's own screens and can pass data to it. */
 export const SidenavRouteLink = observer(({ to, event: state, onClick, ...look }: SidenavRouteLinkProps) => {
   const route = use(RouteHistoryContext)
   const follow = (event: MouseEvent<HTMLElement>) => {
@@ -75,7 +75,7 @@ interface SidenavItemProps extends SidenavLook {
   onClick: (event: MouseEvent<HTMLElement>) => void
 }
 
-/** Appearance of all entries in the navigation. */
+/** An entry of the navigation. All kinds of links there look like this. */
 export const SidenavItem = observer(
   ({ text, type = 'primary', icon: ItemIcon, automationId, isActive = false, onClick }: SidenavItemProps) => (
     <Item
@@ -121,7 +121,7 @@ const Item = kitElement('a', 'look')<{ look: LinkType }>(
     fontFamily,
     textDecoration: 'none',
     overflowWrap: 'break-word',
-    // Prevents line breaks within Japanese and Korean words.
+    // Prevents line breaks within words in Japanese and Korean.
     wordBreak: 'keep-all',
     cursor: 'pointer',
     userSelect: 'none',

@@ -16,7 +16,7 @@ import { useService } from '../use-view-model'
 import { messages } from './messages'
 import { useWayBack } from './way-back'
 
-/** Replaces the account page when offline, so that members can still change FTP and weight, on which workouts depend. */
+/** Replaces the web application's account page when offline, so that members can still change FTP and weight, on which workouts depend. */
 export const OfflineAccountPage = observer(() => {
   useWayBack(EmbeddedPage.Account)
   const { current } = useService(MemberService)
@@ -41,7 +41,7 @@ const Profile = observer(({ member }: { member: Member }) => {
           <Paragraph>{username}</Paragraph>
         </div>
       </Row>
-      {/* A new `key` for each value resets the field when the value changes elsewhere. Otherwise the old text would overwrite it. */}
+      {/* A new `key` resets the field when its value changes elsewhere. Otherwise the old text would overwrite the new value. */}
       <Row>
         <ProfileField
           key={`FTP ${ftp}`}
@@ -68,7 +68,7 @@ const Profile = observer(({ member }: { member: Member }) => {
 interface ProfileFieldProps {
   label: string
   step?: number
-  /** The stored value, in the member's unit. */
+  /** The stored value, in the unit that the member has chosen, such as pounds. */
   value: number | null
   read: (text: string) => number
   save: (value: number) => Promise<void>
@@ -83,7 +83,7 @@ const ProfileField = observer(({ label, step, value, read, save, changed }: Prof
     const typed = read(text)
     const isPossible = typed >= 1 && typed <= 1000
     setText(String(isPossible ? typed : (value ?? '')))
-    // Saves only if the displayed value has changed: pounds are rounded, so a field that only had the focus would change the weight.
+    // Saves only if the member has typed another number. Pounds are rounded, so saving an unchanged field would change the weight.
     if (!isPossible || typed === value) return
     save(typed).catch((error) => logger('OfflineAccount').logWithIndexing(`Failed to save ${label} offline`, error))
   }

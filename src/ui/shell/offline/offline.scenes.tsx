@@ -6,7 +6,7 @@ import { OfflineAccountPage } from './account-page'
 import { OfflineNextWorkoutPage } from './next-workout-page'
 import { offlineServices } from './scene-services'
 
-/** Frame with the size of the smallest window, without navigation and title bar. */
+/** Frame as large as the application's smallest window, without navigation and title bar. */
 const Window = kitElement('div')({
   display: 'flex',
   boxSizing: 'border-box',

@@ -56,7 +56,7 @@ test('FTP and weight are saved when their field loses the focus, if they were ch
     await expect.element(ftp).toHaveValue(shown)
   }
   expect(updateFtp.mock.calls).toEqual([[250, FtpChangeSource.ManualProfile]])
-  // Simulates a change on another computer, which arrives by sync while only the web application is offline.
+  // The member changes their FTP on another computer. Sync brings it, as only the web application can't be reached.
   runInAction(() => (fakes.members.current.ftp = 260))
   await expect.element(ftp).toHaveValue(260)
   await userEvent.click(ftp)

@@ -28,19 +28,19 @@ import { WebViewService } from '../hosted-page/web-view-service'
 
 const today = DateTime.utc(2026, 6, 10)
 
-/** A calendar with one planned workout for scenes and tests, today by default. */
+/** Creates a calendar with one planned workout for tests and sample screens. By default it's planned for today. */
 export const plannedFor = (
   others: Parameters<typeof scenePlan>[0] = {},
   workout: Workout | null = sceneWorkout({ id: 2101, name: 'Before Work' }),
 ) => scenePlan({ id: 'day', name: 'Before Work', date: today, workoutId: 2101, ...others }, { workout })
 
-/** Stubs for the services of the offline screens, for scenes and tests. */
+/** Stubs for the services that the screens for offline use need, for tests and sample screens. */
 export function offlineServices({
   days = [] as PlannedActivity[],
   rides = [] as WorkoutRecord[],
   member = {},
   color = null as DayColor | null,
-  /** Whether the web service can be reached. Its pages can't be reached in any case. */
+  /** Whether the simulated web service can be reached. The pages of the web application can't be reached in any case. */
   isOnline = false,
   workouts = [] as Workout[],
   status = AdaptationsStatus.NoCheckRequired,

@@ -6,7 +6,10 @@ import { type EmbeddedPage, partIn } from '../hosted-page/embedded-pages'
 import { WebViewService } from '../hosted-page/web-view-service'
 import { useService } from '../use-view-model'
 
-/** For screens that replace a page of the web application: returns to the page as soon as it can be reached. Call it in observers. */
+/**
+ * Used by screens that replace a page of the web application when offline. Opens that page as soon as it can be reached. Call it in
+ * observers.
+ */
 export function useWayBack(page: EmbeddedPage) {
   const { isOnline } = useService(WebOnlineService)
   const webView = useService(WebViewService)
@@ -15,7 +18,7 @@ export function useWayBack(page: EmbeddedPage) {
   useEffect(() => void webView.invalidate(), [webView])
   useEffect(() => {
     if (!isOnline) return
-    // Removes the focus, because fields save their value when they lose it.
+    // Removes the focus from a field before its screen closes, because fields save their value when they lose it.
     if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur()
     syncService.syncFull().catch((error) => console.error('syncFull failed after reconnect', error))
     route.replace(`/webview/${page}${partIn(route.location)}`)

@@ -36,7 +36,7 @@ const explain = () =>
     },
   })
 
-/** Banner without space in the strip: a ride goes on without the service. */
+/** Hides the banner while the window is only a strip at the lower edge of the screen: a ride goes on without the web service. */
 const Bar = kitElement(InlineNotification)({ [inStrip]: { display: 'none' } })
 const Row = kitElement('span')({ display: 'flex', alignItems: 'center', justifyContent: 'center', gap: 12 })
 const LearnMore = kitElement(TextLink)({ textDecoration: 'underline' })

@@ -8,12 +8,12 @@ export const openOfflineDialog = (online: OnlineService) =>
   modalStore.openModal({ basicModalProps: offlineDialog(online, modalStore.closeModal) })
 
 /**
- * Sends a request that changes data at the web service. If that can't be reached, the member is told, and the promise rejects with
+ * Sends a request that changes data at the web service. When offline, a dialog tells the member, and the promise rejects with
  * `OfflineWriteBlocked`.
  */
 export const sendWhenOnline = <T>(request: () => Promise<T>): Promise<T> => getContainer().get(RequestSender).send(request)
 
-/** Runs an action that makes no sense offline. Returns true if it ran; otherwise the member is told why not. */
+/** Runs an action that needs a connection. When offline, a dialog explains that to the member instead, and the result is false. */
 export function runIfOnline<Args extends unknown[]>(action: (...args: Args) => unknown, ...args: Args): boolean {
   const online = getContainer().get(OnlineService)
   if (online.isOnline) action(...args)

@@ -17,7 +17,7 @@ import { ServiceModal } from './service-modal'
 
 afterEach(() => i18n.activate(Locale.English))
 
-/** Opens two windows of the application: the main one, and the one for its dialogs, which the test renders. */
+/** Simulates two windows of the application: the main one, and the transparent one that shows its dialogs. The test renders the second. */
 async function openWindows() {
   const arrivals: ((parcel: unknown) => void)[] = []
   const sent: string[] = []
@@ -98,7 +98,7 @@ test("A new FTP can be accepted and discarded there, too, in the member's langua
   const componentProps = { currentFtp: 200, suggestedFtp: 190, acceptNewFtp, rejectNewFtp }
   i18n.activate(Locale.German)
   dialogs.openModal({ component: NewFtpModal, componentProps, variant: 'fullscreen', isStatic: true, showCloseIcon: false })
-  // Sets another language in the dialog's window, which must use that of the main window.
+  // The language changes after the dialog was opened. The dialog keeps the German of the main window.
   i18n.activate(Locale.English)
   await userEvent.click(screen.getByRole('button', { name: 'Übernehmen' }))
   await userEvent.click(screen.getByRole('button', { name: 'Verwerfen' }))

@@ -6,11 +6,14 @@ import { WindowDisplayMode } from '../../../enums/windows'
 import { displayLanguage, i18n } from '../../../members/locale/catalog'
 import type { ButtonProps } from '../../kit/buttons'
 
-/** Content of a dialog. Its callbacks have to close the dialog themselves. */
+/** What a dialog shows, and what its buttons do. The dialog closes only if these functions close it. */
 export interface ModalConfig {
   title?: string
   text?: string
-  /** Component to render. Only a name from `serviceModalComponents` can be sent to the window for dialogs. */
+  /**
+   * React component to show in the dialog. Where the dialog may open in a separate window, it has to be a name from
+   * `serviceModalComponents`.
+   */
   component?: ComponentType<any> | string
   props?: object
   primaryActionText?: string
@@ -21,10 +24,10 @@ export interface ModalConfig {
   secondaryButtonProps?: ButtonProps
   /** Text of a small link below the buttons. */
   cancelButtonText?: string
-  /** Called by the small link and by the close button. */
+  /** Called by the close button and by the small link below the buttons. */
   onClose?: () => void
   hasClose?: boolean
-  /** Lets Escape and a click beside the dialog call `onClose`. */
+  /** If true, Escape and a click beside the dialog call `onClose`. */
   isDismissable?: boolean
   /** Small text at the bottom. */
   subText?: string
@@ -33,23 +36,23 @@ export interface ModalConfig {
   className?: string
 }
 
-/** A dialog's content as it's sent to another window, without its callbacks. */
+/** What a dialog shows, as it's sent to another window. Functions can't be sent. */
 interface DetachedConfig extends ModalConfig {
-  /** Language of the texts, which the dialog's component should use, too. */
+  /** Language of the dialog's texts. The window that shows the dialog may have another one. */
   locale: string
 }
 
 const source = 'ModalService'
 
 /**
- * Opens dialogs that may appear during a ride. For all others, new code takes the simpler `ModalStore`. While the main window is a
- * strip, dialogs are shown in a separate window over the screen. Buttons pressed there call the callbacks in the main window, so
+ * Opens dialogs that may appear during a ride. For all others, new code takes the simpler `ModalStore`. While the main window is only a
+ * strip at the lower edge of the screen, dialogs open in a separate window. Buttons pressed there call the functions in the main window, so
  * callers needn't know where a dialog is shown.
  */
 export class ModalService {
   /** This window renders the dialog. */
   showModal = false
-  /** In the main window: the separate window shows the dialog. In the separate window: the dialog belongs to the main window. */
+  /** The main window's dialog is shown in the separate window. Both windows have this set then. */
   detachedModalShown = false
   config: ModalConfig = {}
   /** Display mode of the main window. */
@@ -57,7 +60,7 @@ export class ModalService {
 
   constructor(
     private readonly messageBus: MessageBus,
-    /** Role of this window, such as "main". */
+    /** Which window this is, such as "main". */
     private readonly role: string,
   ) {
     makeObservable(this, {
@@ -74,7 +77,7 @@ export class ModalService {
     if (role === 'detachedModal') {
       messageBus.subscribe(MessageType.ShowDetachedModal, ({ config }) => this.#openForMainWindow(config as DetachedConfig))
       messageBus.subscribe(MessageType.HideDetachedModal, this.closeModal)
-      // Asks for an open dialog: the previous page may have crashed while showing one, and its caller still waits for an answer.
+      // Asks the main window for an open dialog. This window may have crashed while showing one, and the caller still waits for an answer.
       this.#publish({ type: MessageType.AskDetachedModal })
     }
     if (role === 'main') {
@@ -101,7 +104,7 @@ export class ModalService {
     if (isElsewhere) this.#publish({ type: MessageType.HideDetachedModal, source })
   }
 
-  /** Changes the dialog in this window. A copy in the separate window stays as it is. */
+  /** Changes the open dialog. If it's shown in the separate window, it stays as it is there. */
   updateModalConfig(config: ModalConfig = {}) {
     this.config = config
   }

@@ -21,20 +21,23 @@ interface FtpChange {
 }
 
 interface Answers {
-  /** Called with the member's answer. If missing, the callbacks of the dialog's owner are called, even in another window. */
+  /**
+   * Called when the member accepts the new FTP; the function below is called when they refuse it. If they are missing, the callbacks of the
+   * window that has opened the dialog are called.
+   */
   acceptNewFtp?: () => void
   rejectNewFtp?: () => void
 }
 
 export interface NewFtpModalProps extends FtpChange, Answers {
-  /** Heights of the dialog's parts in pixels. */
+  /** Heights in pixels of the dialog's three parts. */
   heights?: { header: number; body: number; buttons: number }
   Header?: ComponentType<{ count: number }>
   Body?: ComponentType<FtpChange>
   Buttons?: ComponentType<Answers>
 }
 
-/** Presents the FTP that a test has found, and asks whether to use it from now on. */
+/** Dialog that presents the FTP from an FTP test, and asks whether to use it from now on. */
 export function NewFtpModal({
   currentFtp,
   suggestedFtp,
@@ -77,7 +80,7 @@ export function NewFtpModal({
   )
 }
 
-/** Reveals the dialog's parts one after another, once. An increase is celebrated first. */
+/** Shows the parts of the dialog one after another: heading, new FTP, buttons. An increase starts with confetti. */
 function useFtpRevealSequence(currentFtp: number, suggestedFtp: number) {
   const [state, setState] = useState({ isHeaderShown: false, count: 0, hasConfetti: false, isChangeShown: false, areButtonsShown: false })
   // biome-ignore lint/correctness/useExhaustiveDependencies: it isn't repeated for other numbers.
@@ -122,7 +125,7 @@ export const SuggestedFtpValue = observer(({ currentFtp, suggestedFtp }: FtpChan
   </Baseline>
 ))
 
-/** Change in percent such as "+2.5%", in the font size of the surrounding text. */
+/** Shows by how many percent the FTP changes, such as "+2.5%", in the font size of the surrounding text. */
 export const ChangeInPercent = ({ currentFtp, suggestedFtp }: FtpChange) => {
   const change = Math.abs(percentChange(currentFtp, suggestedFtp))
   return (

@@ -2,7 +2,10 @@ import type { NewFtpDialogProps, PlayerDialog, PlayerDialogs } from '../../../pl
 import type { ModalConfig, ModalService } from './modal-service'
 import { NewFtpModal } from './new-ftp-modal'
 
-/** Opens the player's dialogs where the rider sees them, even while the window is a strip. */
+/**
+ * Opens the workout player's dialogs. While the window is only a strip at the lower edge of the screen, they appear in the middle of the
+ * screen.
+ */
 export class RiderDialogs implements PlayerDialogs {
   #given: PlayerDialog | null = null
   #shown: ModalConfig | undefined

@@ -20,23 +20,26 @@ import { messages } from './messages'
 import { type ModalConfig, ModalService } from './modal-service'
 import { NewFtpModal } from './new-ftp-modal'
 
-/** Duration of the opening animation in milliseconds. */
+/** Milliseconds that the opening animation of a dialog takes. */
 export const modalShowDurationMs = 150
 
-/** Components that a dialog can show in any window, by name. Their properties have to be plain data. */
+/**
+ * React components that a dialog can show even in a separate window, by name. Their properties have to be plain data, as they are sent
+ * there.
+ */
 export const serviceModalComponents: Record<string, ComponentType<any>> = { NewFTP: NewFtpModal }
 
-/** Renders the dialog of the window's `ModalService`. Use it once in a window, after the content. */
+/** Shows the dialog that was opened through `ModalService`. Use it once in a window, after the content. */
 export const ServiceModal = observer(() => {
   const { showModal, config, detachedModalShown, onCloseAction } = useService(ModalService)
   if (!showModal) return null
   const modal = <ShownModal {...config} isAlone={detachedModalShown} close={config.isDismissable ? onCloseAction : undefined} />
-  // Full-screen dialogs have a dark background in both themes.
+  // Dialogs that fill the window have a dark background, in the light theme, too.
   return config.size?.startsWith('fullscreen') ? <SurfaceTheme mode={ThemeMode.Dark}>{modal}</SurfaceTheme> : modal
 })
 
 interface ShownModalProps extends ModalConfig {
-  /** The dialog is in the separate window, which covers the screen and is transparent around the dialog. */
+  /** The dialog has a window of its own, which covers the screen and is transparent around the dialog. */
   isAlone: boolean
   close?: () => void
 }
@@ -64,7 +67,7 @@ const ShownModal = observer(({ isAlone, close, ...config }: ShownModalProps) => 
         aria-labelledby={title ? titleId : undefined}
         className={joinClassNames(config.className)}
         size={size}
-        // Reduces the padding to make room for the hint. A negative margin would cause a scroll bar.
+        // Less padding at the bottom, to make room for the small text there. A negative margin would cause a scroll bar.
         style={subText ? { paddingBottom: 24 } : undefined}
       >
         {title && (
@@ -129,7 +132,7 @@ interface Look {
 
 const dimmed = { background: 'rgba(21,21,21,0.5)' }
 const covered = { background: 'rgba(37,37,37,0.95)' }
-/** Box that fills the window, so that confetti can fly anywhere. */
+/** The dialog's box is as large as the window, so that confetti can fly anywhere. */
 const wholeWindow: CSSObject = { width: '100%', height: '100%', display: 'grid', alignContent: 'center', boxShadow: 'none' }
 const looks: Record<'default' | NonNullable<ModalConfig['size']>, Look> = {
   default: { overlay: dimmed, box: { maxWidth: 504, padding: 56 } },
@@ -139,7 +142,7 @@ const looks: Record<'default' | NonNullable<ModalConfig['size']>, Look> = {
   'fullscreen-opaque': { fillsWindow: true, overlay: { background: colorPalette.grey3 }, box: wholeWindow },
 }
 
-/** Falls back to the default for unknown sizes, which a message from another window may contain. */
+/** Returns the styles for a dialog of this size. Messages from another window may contain unknown sizes, which get the default. */
 const lookOf = (size: ModalConfig['size']) => looks[size ?? 'default'] ?? looks.default
 
 const appear = keyframes({ from: { scale: 0.75 } })

@@ -10,7 +10,7 @@ import { AppRoute } from '../../kit/window-frame/routes'
 import { SignInPage } from './sign-in-page'
 import { SignInViewModel } from './sign-in-view-model'
 
-/** Content of the login window. On start it tries to sign in with the stored credentials. */
+/** Content of the sign-in window. When it opens, it tries to sign in with the stored credentials. */
 export function LoginWindowRoot() {
   const services = getContainer()
   const login = services.get(MemberLoginService)

@@ -32,7 +32,10 @@ export const SignInPage = observer((props: SignInPageProps) => {
   return <LoadingOverlay loadingMessages={props.viewModel.loadingMessages} />
 })
 
-/** Returns false until it's known whether a stored sign-in is tried. The form fades in only after that. */
+/**
+ * Returns true after a quarter of a second. The form fades in only then, as most members are signed in with stored credentials and needn't
+ * see it.
+ */
 function useSettled() {
   const [isSettled, setSettled] = useState(false)
   useEffect(() => {
@@ -122,7 +125,10 @@ const SignInForm = observer(({ viewModel, links, systemInfo }: SignInPageProps) 
 
 const typedAsItIs = { autoComplete: 'off', autoCapitalize: 'none', spellCheck: false }
 
-/** Every part is an observer that follows the language, as the dialog itself isn't rendered again. */
+/**
+ * Dialog that says that the operating system is too old. Each of its texts is an observer, as the dialog itself isn't rendered again when
+ * the language changes.
+ */
 const unsupportedSystem = {
   isStatic: true,
   showCloseIcon: false,
@@ -136,7 +142,7 @@ const unsupportedSystem = {
 interface SiteLinkProps {
   id: string
   href: string
-  /** Name by which analytics counts clicks on the link. */
+  /** Name under which the usage statistics count clicks on the link. */
   counted: string
   children?: ReactNode
 }
@@ -150,7 +156,7 @@ const SiteLink = ({ id, href, counted, children }: SiteLinkProps) => {
   )
 }
 
-/** Link with a larger click area than its text, for wet fingers. */
+/** Link that is easier to hit with wet fingers, as the area around its text can be clicked, too. */
 const WideLink = styled(ExternalLink)({
   position: 'relative',
   fontWeight: 'bold',
@@ -159,7 +165,7 @@ const WideLink = styled(ExternalLink)({
 
 const Screen = kitElement('div')({ position: 'relative', flex: 1, display: 'flex', flexDirection: 'column', minHeight: 0 })
 
-/** Scrolls if the text is very large. */
+/** Main part of the page. It gets a scroll bar if the text is very large. */
 const Content = kitElement('main')({
   position: 'relative',
   flex: 1,
@@ -183,10 +189,10 @@ const Column = kitElement('div')<{ delay: number }>(({ delay }) => ({
 
 const Form = kitElement('form')({ display: 'flex', flexDirection: 'column', gap: 16, width: '100%', marginBlock: '8px 16px' })
 
-/** Reserves two lines for the error, so that the button doesn't move when the error appears. */
+/** Line for an error message. It always has room for two lines, so that the button below doesn't move when an error appears. */
 const ErrorLine = kitElement('div')({ display: 'flex', alignItems: 'center', gap: 12, minHeight: 48, paddingBlock: 8 })
 
-/** Panel that is dark enough to make text legible on any part of the picture. */
+/** Panel over the background picture. It's dark enough to make text legible on any part of the picture. */
 const Panel = kitElement('div')({
   display: 'flex',
   flexDirection: 'column',

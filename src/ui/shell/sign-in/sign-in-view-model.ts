@@ -10,13 +10,13 @@ import { MainWindowError, type MemberLoginService } from '../../../members/login
 import { FormModel } from '../../kit/form-model'
 import { messages } from './messages'
 
-/** Form and state of the sign-in page. */
+/** View model of the sign-in page, with what the member has typed. */
 export class SignInViewModel extends FormModel {
   username = ''
   password = ''
-  /** Password of the last attempt. The field may have changed since. */
+  /** The password that was last sent to the web service. The member may have changed the field since. */
   submittedPassword = ''
-  /** The main window is about to replace this one. */
+  /** The main window is ready and about to replace the sign-in window. */
   isMainWindowDrawn = false
 
   constructor(
@@ -37,13 +37,13 @@ export class SignInViewModel extends FormModel {
     messageBus.subscribe(MessageType.FirstRender, () => this.updateModel('isMainWindowDrawn', true))
   }
 
-  /** Clears the input of the previous member. Their language stays, as it's probably still their computer. */
+  /** Clears the form after a sign-out. The language stays, as the computer probably still belongs to the same member. */
   init() {
     this.updateModel('username', '').updateModel('password', '').updateModel('submittedPassword', '')
     void this.language.refreshLanguage()
   }
 
-  /** Disables the form: a member is signed in, or a stored sign-in is being tried. */
+  /** Whether the form is disabled, because a member is signed in or is being signed in with stored credentials. */
   get isBusy(): boolean {
     return this.login.autoLoggingIn || this.login.isLoggedIn
   }
@@ -68,7 +68,10 @@ export class SignInViewModel extends FormModel {
     return error ? translate(this.#messageFor((error as Partial<HttpError>).status)) : ''
   }
 
-  /** Steps shown during sign-in. Empty once the main window is ready: after a sign-out, this window would briefly show its old content. */
+  /**
+   * Lines that tell the progress of the sign-in. Empty once the main window is ready. Otherwise this window would briefly show them again
+   * after a sign-out.
+   */
   get loadingMessages(): string[] {
     const { signingIn, updatingCareer, settingUpCalendar } = messages
     return this.isMainWindowDrawn ? [] : [signingIn, updatingCareer, settingUpCalendar].map((message) => translate(message))

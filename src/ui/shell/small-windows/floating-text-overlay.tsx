@@ -6,7 +6,7 @@ import { kitElement } from '../../kit/kit-element'
 import { Paragraph } from '../../kit/text'
 import { useService } from '../use-view-model'
 
-/** Shows the player's latest text over other programs. Its window is transparent except for the text. */
+/** Shows the latest text of the workout player over other programs. Its window is transparent around the text. */
 export function FloatingTextOverlay() {
   const messageBus = useService(MessageBus)
   const [{ text, language }, show] = useState<Partial<Message<typeof MessageType.FloatingText>>>({})

@@ -5,7 +5,7 @@ import { Loader } from '../../kit/spinner'
 import { Paragraph } from '../../kit/text'
 import { messages } from './messages'
 
-/** Tells that the database is being prepared. `type` is one of the main process's `InstallFinishingType`. */
+/** Says that the database is being prepared after an installation. `type` is a value of `InstallFinishingType`. */
 export const InstallFinishingScreen = observer(({ type }: { type: unknown }) => (
   <Middle>
     <Loader variant="dark" />

@@ -15,10 +15,10 @@ import { TourStepCard, type TourTarget } from './popover'
 const entry: TourTarget = { id: 'alternatesGuideTarget', caret: { position: 'bottom-right', offset: { top: -12, left: 190 } } }
 const duration: TourTarget = { id: 'workoutAlternatesDuration', caret: { position: 'bottom-right', offset: { left: 72 } } }
 
-/** Milliseconds until the panel has opened and shows its workout. */
+/** Milliseconds until the side panel is open and shows the workout. */
 const panelTime = 450
 
-/** Points once from a workout's details to similar workouts. */
+/** Card that points out, once for each member, that a workout's details list similar workouts. */
 export const AlternatesGuide = observer(() => {
   const { logger } = use(ScreenServicesContext)
   const settings = useService(MemberSettingService)
@@ -32,7 +32,7 @@ export const AlternatesGuide = observer(() => {
     const timer = setTimeout(() => setHasTarget(document.getElementById(entry.id) !== null), panelTime)
     return () => clearTimeout(timer)
   }, [])
-  // Hides the card even if that can't be stored, because the card covers the window.
+  // Hides the card even if "seen" can't be stored, because the card covers the window.
   const [isOver, setOver] = useState(false)
 
   if (!hasTarget || isOver || !settings.value(MemberSettingKey.ShowAlternatesGuide)) return null

@@ -13,7 +13,7 @@ import { useService } from '../use-view-model'
 import { messages } from './messages'
 import { TourStepCard, type TourTarget } from './popover'
 
-/** Tour of the group workout player. It starts each time the player opens, until the member has seen all steps. */
+/** Tour that explains the player in a group workout. It starts each time the player opens, until the member has seen all steps. */
 export const GroupWorkoutTour = observer(() => {
   const { pathname } = use(RouteHistoryContext).location
   return pathname.includes('workoutplayer/group') && <Tour />
@@ -27,7 +27,7 @@ interface Step {
   target: TourTarget
 }
 
-/** Points at the upper part of the rider's own picture. */
+/** This step of the tour points at the upper part of the rider's own camera picture. */
 const ownPicture: TourTarget = { id: 'localAVCard', caret: { position: 'bottom-left', offset: { top: 100 }, display: false } }
 
 const steps: readonly Step[] = [
@@ -65,12 +65,12 @@ const steps: readonly Step[] = [
   { title: messages.rideTitle, text: messages.rideText, button: messages.letsRide, testId: 'stepSevenButton', target: ownPicture },
 ]
 
-/** The tour. Step 0 is the introduction, before the first entry of `steps`. */
+/** Shows the steps of the tour. Step 0 is the introduction; step 1 is the first entry of `steps`. */
 const Tour = observer(() => {
   const { logger } = use(ScreenServicesContext)
   const members = useService(MemberService)
   const [currentStep, setStep] = useState(0)
-  // Ends the tour even if that can't be stored.
+  // The tour is over, even if that can't be stored.
   const [isOver, setOver] = useState(false)
   const hide = (isHidden: boolean) => {
     setOver(isHidden)
@@ -91,7 +91,7 @@ const Tour = observer(() => {
 
   const card = useRef<HTMLDivElement>(null)
   const isFirstStep = currentStep === 1
-  // Focuses the card at the first step, so that the next Tab reaches its button. Later steps keep the button and its focus.
+  // Focuses the tour's card at the first step, so that the next Tab reaches its button. Later steps keep the button and its focus.
   useEffect(() => {
     if (isFirstStep) card.current?.focus({ preventScroll: true })
   }, [isFirstStep])
@@ -131,7 +131,7 @@ const TourIntroCard = observer(({ onClick }: { onClick: () => void }) => (
   </Modal>
 ))
 
-/** Keys for administrators who present the tour. They are ignored while the space bar is held. */
+/** Keyboard shortcuts for administrators who demonstrate the tour. They are ignored while the space bar is held. */
 function useAdministratorsKeys(actions: Record<string, () => void>) {
   const { isAdmin } = useService(MemberService).roles
   const press = useEffectEvent((event: KeyboardEvent) => {
@@ -153,12 +153,12 @@ function useAdministratorsKeys(actions: Record<string, () => void>) {
   }, [isAdmin])
 }
 
-/** Layer above the player, which stays usable, and below all dialogs. */
+/** Layer for the tour above the player and below all dialogs. Clicks go through it to the player. */
 const WholeWindow = kitElement('div')({
   position: 'fixed',
   inset: 0,
   zIndex: 9998,
   pointerEvents: 'none',
-  // Hides the tour while the devices page replaces the player during a ride, as the tour's targets are missing there.
+  // Hides the tour while the devices page covers the player, as the elements that the tour points at are missing there.
   'body:has(#device-nav-header) &': { display: 'none' },
 })

@@ -122,7 +122,7 @@ test.each([true, false])("The guide to alternates opens them and isn't shown aga
   const { screen, route, panel, stored, click } = await start({ path: '/webview/calendar?week=3', canStore })
   panel.openSidePanel(Details, { item: { openType: OpenType.None } }, config)
   await expect.element(screen.getByRole('dialog', { name: alternates })).toBeVisible()
-  // Without the focus on this button, the panel below would receive the keys.
+  // The card's button has the focus. Otherwise the side panel below the card would receive the keys.
   await expect.element(screen.getByRole('button', { name: 'Show Me' })).toHaveFocus()
   await click('Show Me')
   expect(route.location).toMatchObject({
@@ -149,7 +149,10 @@ test.each([
   expect(screen.getByRole('dialog', { name: alternates }).query()).toBeNull()
 })
 
-/** Cases for a target that spans 500 to 600 px horizontally and 300 to 340 px vertically: expected position of the card's corner. */
+/**
+ * Each case has the position of the card's arrow, and where the card should then be. It points at an element that spans 500 to 600 px
+ * horizontally and 300 to 340 px vertically.
+ */
 test.each<[TourTarget['caret'], Partial<Record<'left' | 'right' | 'top' | 'bottom' | 'x', number>>]>([
   [{ position: 'top-left' }, { left: 524, top: 352 }],
   [
@@ -166,7 +169,7 @@ test.each<[TourTarget['caret'], Partial<Record<'left' | 'right' | 'top' | 'botto
   ],
   [{ position: 'bottom-right' }, { right: 576, bottom: 288 }],
   [{ position: 'bottom-center' }, { left: 450, right: 650, bottom: 288 }],
-  // Stays inside the window's corner, because the card's button is the only way to continue.
+  // The card would be outside of the window, but is moved back into its corner, because the card's button is the only way to continue.
   [
     { position: 'bottom-left', offset: { top: -290, left: 600 } },
     { right: 1192, top: 8 },

@@ -9,13 +9,13 @@ import { Paragraph } from '../../kit/text'
 import { SurfaceTheme } from '../../kit/theme/theme-provider'
 import { colorPalette, ThemeMode } from '../../kit/tokens'
 
-/** Position of the arrow on the card. */
+/** Side or corner of the card from which its arrow points at the target. */
 type CaretPosition = `${'top' | 'bottom'}-${'left' | 'right' | 'center'}`
 
 export interface TourTarget {
-  /** Id of the element that the card points at. */
+  /** Id of the element that the card of a tour points at. */
   id: string
-  /** `offset` moves the card and its arrow, in pixels. `display: false` hides the arrow. */
+  /** Arrow of the card. `offset` moves the card with the arrow, in pixels. `display: false` hides the arrow. */
   caret: { position: CaretPosition; offset?: { top?: number; left?: number }; display?: boolean }
 }
 
@@ -23,7 +23,7 @@ export interface TourPopoverProps extends ComponentPropsWithRef<'div'> {
   target?: TourTarget
 }
 
-/** Card beside an element of the screen. Without that element it's centred in its layer. */
+/** Card of a tour beside the element that it explains. If that element is missing, the card is in the middle of the window. */
 export function TourPopover({ target, style, children, ...props }: TourPopoverProps) {
   const rect = useElementRectById(target?.id)
   return (
@@ -66,7 +66,7 @@ export function TourStepCard({ title, description, button, stepCount, dataTestid
   )
 }
 
-/** Returns the position of the element with this id in the window, even if the element appears later. */
+/** Returns the position in the window of the element with this id. Also works if the element appears later. */
 function useElementRectById(id?: string) {
   const [element, setElement] = useState<Element | null>(null)
   const [rect, setRect] = useState(emptyRect)
@@ -89,9 +89,9 @@ function useElementRectById(id?: string) {
   return rect
 }
 
-/** Pixels from the card's edge to the middle of its arrow, which points at the middle of the target. */
+/** Pixels from the edge of a tour's card to the middle of its arrow. */
 const arrowInset = 26
-/** Pixels between the target and the card. */
+/** Pixels between a tour's card and the element that it points at. */
 const distance = 12
 
 function placeAt(rect: typeof emptyRect, target?: TourTarget): CSSProperties {
@@ -105,7 +105,7 @@ function placeAt(rect: typeof emptyRect, target?: TourTarget): CSSProperties {
   return { top: y, left: x, translate: `${across} ${within(y, edge === 'top' ? '0%' : '-100%', '100vh')}` }
 }
 
-/** CSS for the card's position, limited to the window, because the card's button is the only way to continue. */
+/** Returns the CSS position of a tour's card. It never leaves the window, because the card's button is the only way to continue. */
 const within = (from: number, shift: string, end: string) =>
   `clamp(${windowMargin - from}px, ${shift}, ${end} - ${from + windowMargin}px - 100%)`
 
@@ -130,7 +130,7 @@ const Card = kitElement('div')(white, focusVisibleRing, {
   padding: 24,
   borderRadius: 2,
   boxShadow: '0 2px 4px rgba(21,21,21,0.2), 0 8px 24px rgba(21,21,21,0.3)',
-  // Makes the card clickable, even if its layer lets clicks through.
+  // The card can be clicked, although its layer lets clicks through.
   pointerEvents: 'auto',
 })
 

@@ -7,7 +7,7 @@ import { WebMessageName as Name } from '../../../../enums/services'
 import type { SyncRequests } from '../../../../members/sync-requests'
 import { type HubMessage, HubStatus, type WebMessageBus } from '../../../../sync/hub'
 
-/** Status of a planned activity in the hub's messages. */
+/** Status of a planned activity in the messages that the web service pushes to the application. */
 export enum HubActivityStatus {
   Unscheduled = 0,
   Scheduled = 1,
@@ -25,7 +25,7 @@ export enum AiProcessingStatus {
   Cancelled = 4,
 }
 
-/** The kinds of messages that administrators can test. */
+/** Names of the messages that administrators can simulate. */
 export const testedKinds = [
   Name.TestParams,
   Name.ActivityProcessingComplete,
@@ -35,7 +35,7 @@ export const testedKinds = [
 ] as const
 export type TestedKind = (typeof testedKinds)[number]
 
-/** Raw input of the form. Kinds of messages share the fields that they have in common. */
+/** What the administrator has typed into the form for a test message. Each kind of message uses some of the fields. */
 export interface HubTestForm {
   kind: TestedKind
   activityGuid: string
@@ -51,7 +51,7 @@ export interface HubTestForm {
 
 type SortField = 'name' | 'created' | 'sent'
 
-/** Lists the messages of the web service's hub and creates test messages. */
+/** Lists the messages that the web service pushes to the application, and creates test messages. */
 export class HubTestViewModel {
   form: HubTestForm = {
     kind: Name.TestParams,
@@ -64,11 +64,11 @@ export class HubTestViewModel {
     aiStatus: null,
     improvement: '',
   }
-  /** Messages in the order of their arrival. */
+  /** All messages since the page was opened, in the order of their arrival. */
   messages: readonly HubMessage[] = []
   sortField: SortField = 'created'
   isDescending = true
-  /** Shows only messages of this name. Null shows all. */
+  /** Filters the list by the name of the message. Null shows all messages. */
   onlyName: string | null = null
   readonly #unsubscribe: () => void
 
@@ -125,7 +125,10 @@ export class HubTestViewModel {
       .toSorted((a, b) => (isDescending ? -1 : 1) * compare(a, b))
   }
 
-  /** Whether the message can be sent: the hub is connected, and all fields that its kind needs are filled in. */
+  /**
+   * Whether the test message can be sent: the connection to the web service is open, and all fields that this kind of message needs are
+   * filled in.
+   */
   get canSend(): boolean {
     const { kind, activityGuid, activityId, date, status } = this.form
     const needs: Record<TestedKind, boolean> = {
@@ -159,14 +162,17 @@ export class HubTestViewModel {
     return this.hub.start()
   }
 
-  /** Adds a message that looks like one of the hub, without sending it. */
+  /** Adds a sample message to the list, without sending anything. */
   addTestMessage() {
     this.add(
       this.message(Name.TestParams, { test: true, timestamp: this.now(), message: 'This is a test message to verify UI functionality' }),
     )
   }
 
-  /** Sends a test message, which comes back from the service. Messages of other kinds are only added to the list. */
+  /**
+   * Sends a test message to the web service, which pushes it back to the application. Most kinds of messages can't be sent and are only
+   * added to the list.
+   */
   async send(): Promise<void> {
     const { kind } = this.form
     if (kind !== Name.TestParams) return this.add(this.message(kind, this.paramsOf(kind)))
@@ -174,7 +180,7 @@ export class HubTestViewModel {
     try {
       await this.sender.send(() => this.endpoint.test(message))
     } catch (error) {
-      // The administrator has already been told that the service can't be reached.
+      // `OfflineWriteBlocked` needs no handling: the administrator has already been told that the web service can't be reached.
       if (!(error instanceof OfflineWriteBlocked)) throw error
     }
   }

@@ -90,7 +90,7 @@ const HubTest = observer(() => {
   )
 })
 
-/** Content of the dialog for testing the hub. */
+/** Content of the dialog in which administrators test the messages that the web service pushes to the application. */
 export const HubTestPage = withScopedContainer(HubTest)
 
 interface ModelProps {

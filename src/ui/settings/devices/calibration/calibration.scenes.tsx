@@ -25,7 +25,7 @@ const inEachState = () => [
   trainer('Trainer on its way', undefined, { ...unable, State: Status.Connecting }),
 ]
 
-/** The section for calibration, as the device's settings show it. */
+/** The part about calibration in the settings of a device, for several devices. */
 export const Sections = () => (
   <WithDevices>
     <Column style={{ width: 440, gap: 20, alignItems: 'stretch' }}>
@@ -46,7 +46,10 @@ export const Cards = () => (
   </WithDevices>
 )
 
-/** Opens the spin-down panel. `onRequest` puts the trainer into the state that the scene shows. */
+/**
+ * Shows the panel that calibrates a trainer by spinning down its flywheel. `onRequest` puts the simulated trainer into the state for the
+ * sample screen.
+ */
 const Spindown = ({ name = 'Trainer 4711', onRequest = () => {} }: { name?: string; onRequest?: Change }) => {
   const device = trainer(name)
   const take = () => onRequest(device, device.calibration as SpindownCalibrationState)

@@ -12,7 +12,7 @@ import { calibrations, WithDevices } from '../test-devices'
 import { CalibrationSection } from './section'
 import { powerMeter, trainer } from './test-calibratable'
 
-/** Sets the size of the smallest window. */
+/** Gives each test the application's smallest window. */
 beforeEach(() => page.viewport(960, 640))
 
 const Settings = ({ device }: { device: DeviceViewModel }) => (
@@ -34,7 +34,7 @@ async function open(device: DeviceViewModel) {
   return { screen, press, fail, request, cancel }
 }
 
-/** Opens the spin-down panel with a trainer that is ready. */
+/** Opens the panel that calibrates a trainer by spinning down its flywheel. The simulated trainer is ready. */
 async function spinDown(name = 'Trainer') {
   const device = trainer(name)
   const state = device.calibration as SpindownCalibrationState

@@ -13,7 +13,7 @@ import { messages } from './messages'
 import { SpindownCalibrationPanel } from './spindown-panel'
 import { CalibrateButton } from './zero-offset'
 
-/** Shows the calibration of a device outside its settings, for example on its card. */
+/** Button that calibrates a device, or a note why that isn't needed or possible. It's shown on the device's card. */
 export const CalibrationPanel = observer(({ device }: { device: DeviceViewModel }) => {
   if (device.supportsAutoCalibration) return <Note text={messages.calibratesItself} />
   const canCalibrate = device.supportsZeroCalibration || device.supportsSpindownCalibration

@@ -7,11 +7,11 @@ import { messages } from './messages'
 
 interface Dialog {
   open(config: ModalConfig): void
-  /** Closes this dialog, but not one that another component has opened. */
+  /** Closes the dialog that this component has opened, but no other. */
   close(): void
 }
 
-/** Opens the window's dialog for a component, and closes it when the component is unmounted. */
+/** Lets a React component open a dialog, which closes by itself when the component is unmounted. */
 export function useDialog(): Dialog {
   const [dialog] = useState<Dialog>(() => {
     let close = () => {}
@@ -29,7 +29,10 @@ interface Answers {
   giveUp: () => void
 }
 
-/** Asks whether to try again when a calibration has failed. Waits while the device is disconnected, as a new attempt would fail. */
+/**
+ * Opens a dialog after a failed calibration, which asks whether to try again. It waits until the device is connected, as another attempt
+ * would fail.
+ */
 export function useFailureDialog(device: DeviceViewModel, dialog: Dialog, answers: Answers) {
   const ask = useEffectEvent(() => {
     const answer = (act: () => void) => () => {

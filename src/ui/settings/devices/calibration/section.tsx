@@ -12,11 +12,11 @@ import { Advice, CalibrateButton, CalibrationStatus, Row } from './zero-offset'
 
 interface CalibrationSectionProps {
   device: DeviceViewModel
-  /** Panel that is shown again after a spin-down. */
+  /** Content of the side panel that is shown again after the calibration. */
   back: PanelContent
 }
 
-/** Section of a device's settings for its calibration. */
+/** The part about calibration in the settings of a device. */
 export const CalibrationSection = observer(({ device, back }: CalibrationSectionProps) => {
   const { isCalibrationSupported, isConnected, isTrainer } = device
   if (!isCalibrationSupported) return isTrainer && <WithoutCalibration isKnown={isConnected} />
@@ -25,7 +25,7 @@ export const CalibrationSection = observer(({ device, back }: CalibrationSection
   return device.supportsSpindownCalibration && <Spindown device={device} back={back} />
 })
 
-/** Trainers report whether they can be calibrated only once they are connected. */
+/** Says that the trainer can't be calibrated. It's known only once the trainer is connected; before that, a spinner is shown. */
 const WithoutCalibration = observer(({ isKnown }: { isKnown: boolean }) => (
   <DeviceSettingsSection heading={translate(messages.calibration)}>
     <Row>

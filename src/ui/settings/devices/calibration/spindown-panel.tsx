@@ -27,11 +27,14 @@ import { messages } from './messages'
 
 interface SpindownCalibrationPanelProps {
   device: DeviceViewModel
-  /** Panel that is shown afterwards. Without it the side panel closes. */
+  /** Content of the side panel that is shown after the calibration. If it's missing, the side panel closes. */
   back?: PanelContent
 }
 
-/** Guides a rider through the spin-down of a trainer, which starts and ends with this panel. Made for a large side panel. */
+/**
+ * Guides a rider through the calibration of a trainer: they pedal fast, then let the flywheel spin down. Opening the panel starts it;
+ * closing the panel ends it. Shown in a large side panel.
+ */
 export const SpindownCalibrationPanel = observer(({ device, back }: SpindownCalibrationPanelProps) => {
   const { closeSidePanel, openSidePanel } = useSidePanelService()
   const controller = useService(CalibrationController)
@@ -62,7 +65,8 @@ export const SpindownCalibrationPanel = observer(({ device, back }: SpindownCali
     return () => {
       unfollow()
       if (!session.spindown?.spindownCompleted) return void session.cancelCalibration()
-      // Stores the result when the panel closes, even if the trainer was switched off before the rider had pressed the button.
+      // Stores the result of the calibration although the rider hasn't pressed the button, for example because the trainer was switched
+      // off.
       void session.saveSpindown()
       session.reset()
     }
@@ -92,13 +96,14 @@ function spindownSession(session: CalibrationSession): SpindownCalibrationSessio
   return session
 }
 
-/** Shows what the rider has to do next, and their speed. */
+/** Shows what the rider has to do next in the calibration, and their speed. */
 const Steps = observer(({ session }: { session: SpindownCalibrationSession }) => {
   const { device, spindown, holdSpeedTimer: timer } = session
   const { speed, spindownCalibrationReadySpeed: target } = device
   const isMetric = useService(MemberService).current?.isMetric ?? false
   const isReached = spindown?.targetSpeedReached ?? false
-  // Before the spin-down the trainer isn't ready yet. Afterwards it isn't ready either, but the target speed was reached.
+  // Shows a spinner until the trainer is ready for the calibration. Afterwards it isn't ready either, but then the target speed was
+  // reached.
   if (!spindown?.calibrationReady && !isReached) {
     return (
       <Middle>
@@ -153,7 +158,7 @@ const Body = kitElement('div')({
   textAlign: 'center',
 })
 
-/** Area with the same height while the trainer gets ready and afterwards. */
+/** Middle part of the calibration panel. Its height stays the same when the spinner disappears. */
 const Middle = kitElement('div')({
   display: 'flex',
   flex: 1,

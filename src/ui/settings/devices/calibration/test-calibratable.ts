@@ -4,7 +4,7 @@ import { found } from '../../../../devices/model/test-record'
 import type { ServiceDeviceRecord } from '../../../../devices/transports/service/protocol'
 import { SensorType } from '../../../../enums/devices'
 
-// Connected devices for scenes and tests that can be calibrated.
+// Simulated devices that can be calibrated, for tests and sample screens. All are connected.
 
 export type Change = (device: DeviceViewModel, state: SpindownCalibrationState) => void
 

@@ -12,7 +12,7 @@ import { DeviceSettingsSection } from '../section'
 import { useDialog, useFailureDialog } from './dialogs'
 import { messages } from './messages'
 
-/** Calibrates a connected power meter to zero and shows its offset. */
+/** Calibrates a connected power meter to zero and shows the offset that it has measured. */
 export const CalibrationStatus = observer(({ device }: { device: DeviceViewModel }) => {
   const session = useService(CalibrationController).controllerForDevice(device)
   const calibrate = () => void session.requestCalibration()
@@ -27,7 +27,7 @@ export const CalibrationStatus = observer(({ device }: { device: DeviceViewModel
         text: translate(shouldShowOffset ? messages.recommended : messages.recommendedWithoutOffset),
       }}
     >
-      {/* Announces the state to screen readers. Others see it on the button. */}
+      {/* Tells screen readers how the calibration goes. Other members see that on the button. */}
       <SrOnly role="status">{state && translate(state)}</SrOnly>
       <Row>
         <CalibrateButton variant={state ? 'secondary' : 'primary'} disabled={isCalibrating} onClick={calibrate}>
@@ -51,10 +51,10 @@ export const CalibrationStatus = observer(({ device }: { device: DeviceViewModel
 
 export const Row = kitElement('div')({ display: 'flex', alignItems: 'center', gap: 16 })
 
-/** Button as wide as its longest text, so that nothing beside it moves. */
+/** The "Calibrate" button. It's as wide as its longest text, so that nothing beside it moves. */
 export const CalibrateButton = styled(Button)({ flexShrink: 0, width: 152, minHeight: 44 })
 
-/** The offset. It keeps its space while it's hidden. */
+/** The offset that the calibration has measured. It keeps its space while it's hidden. */
 const Offset = kitElement('div')<{ isShown: boolean }>(({ isShown }) => ({
   flexShrink: 0,
   minWidth: 48,

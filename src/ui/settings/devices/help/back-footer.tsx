@@ -8,7 +8,7 @@ import { useSidePanelService } from '../../../kit/side-panel/side-panel-context'
 import { ScreenServicesContext } from '../../../kit/window-frame/screen-services'
 import { messages } from './messages'
 
-/** Footer with a button that goes back to the previous panel. */
+/** Lower end of a side panel, with a button that goes back to the previous panel. */
 export const BackFooter = observer(({ back }: { back: PanelContent }) => {
   const { trackClick } = use(ScreenServicesContext)
   const { openSidePanel } = useSidePanelService()

@@ -14,7 +14,7 @@ interface DeviceBestPracticesPanelProps {
   back?: PanelContent
 }
 
-/** Tips for good readings from a paired device. Made for a large side panel. */
+/** Tips on how to get good readings from a paired device. Shown in a large side panel. */
 export const DeviceBestPracticesPanel = observer(({ device, back }: DeviceBestPracticesPanelProps) => (
   <DeviceHelpText
     sensorType={device.sensorType}
@@ -26,7 +26,8 @@ export const DeviceBestPracticesPanel = observer(({ device, back }: DeviceBestPr
 ))
 
 /**
- * Id of the help text for this model, or for this type of device if the model is unknown. Undefined until the device has reported enough.
+ * Looks up the id of the help text for this model, or for this type of device if the model is unknown. Undefined until the device has
+ * reported enough.
  */
 function useBestPractices(device: DeviceViewModel): number | null | undefined {
   const details = useService(DeviceDetailService)

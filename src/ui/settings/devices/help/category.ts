@@ -6,7 +6,7 @@ import { messages } from './messages'
 
 export interface DeviceHelpCategory {
   readonly sensorType: SensorType
-  /** Name of the catalogue's general entry for this type of device. It's never translated. */
+  /** Name of the catalogue entry that stands for all devices of this type. It's in English in every language. */
   readonly name: string
   /** Translated name that members see. */
   readonly displayName: string
@@ -20,7 +20,7 @@ export const deviceHelpCategories: readonly DeviceHelpCategory[] = [
   { sensorType: SensorType.Wattloom, name: 'Wattloom', displayName: messages.wattloom },
 ]
 
-/** The catalogue's devices of one type, filtered by the member's search text. */
+/** Lists the devices of one type that the help has texts about. The member can search the list. */
 export class DeviceCategoryViewModel {
   searchText = ''
   private category?: DeviceHelpCategory
@@ -37,17 +37,20 @@ export class DeviceCategoryViewModel {
     runInAction(() => Object.assign(this, { category, known }))
   }
 
-  /** The type of device. It's available once `init` has completed. */
+  /** The type of device that the list shows. Available once `init` has completed. */
   get deviceCategory(): DeviceHelpCategory {
     return this.category!
   }
 
-  /** The general entry for this type of device. Old catalogues may lack it. */
+  /** The catalogue entry that stands for all devices of this type. Undefined in old catalogues. */
   get parentDevice(): DeviceDetailRow | undefined {
     return this.known.find(({ name }) => name === this.category?.name)
   }
 
-  /** Devices whose names contain the search text, sorted by name. The general entry is shown elsewhere, unless it's the only one. */
+  /**
+   * Devices whose names contain the search text, sorted by name. The entry that stands for the whole type is left out, unless it's the only
+   * one.
+   */
   get deviceDetails(): readonly DeviceDetailRow[] {
     const wanted = this.searchText.toLocaleUpperCase()
     const unlisted = [null, '', this.category?.name]

@@ -18,17 +18,17 @@ import { messages } from './messages'
 
 interface DeviceHelpTextProps {
   sensorType: SensorType
-  /** Name of the device, or of the type of device. */
+  /** Name of the device, or of its type if the help is about all devices of that type. */
   name: string
   subject: string
-  /** Id of the text to show: null if there's none, undefined while it's being looked up. */
+  /** Id of the help text. Null if there's none, undefined while it's being looked up. */
   textId: number | null | undefined
   /** Content below the text. */
   children?: ReactNode
   back?: PanelContent
 }
 
-/** Shows a help text of the catalogue. Made for a large side panel. */
+/** Help text about a device. Shown in a large side panel. */
 export const DeviceHelpText = observer(({ sensorType, name, subject, textId, children, back }: DeviceHelpTextProps) => {
   const html = useText(textId)
   return (
@@ -52,7 +52,7 @@ export const DeviceHelpText = observer(({ sensorType, name, subject, textId, chi
   )
 })
 
-/** Returns the text's HTML: "" if there's none, undefined while it's loading. */
+/** Returns the HTML of a help text: "" if there's none, undefined while it's loading. */
 function useText(id: number | null | undefined): string | undefined {
   const { logger } = use(ScreenServicesContext)
   const db = useService(DomainDbContext)
@@ -76,7 +76,7 @@ function useText(id: number | null | undefined): string | undefined {
   return found?.id === id ? found?.html : undefined
 }
 
-/** Scrollable part of a panel between its heading and its footer. */
+/** Middle part of a side panel. It scrolls between the heading and the lower end. */
 export const Scrolling = ({ children }: { children?: ReactNode }) => (
   <Middle>
     <ScrollBox level="secondary">

@@ -9,10 +9,10 @@ import { renderScene } from '../../../kit/gallery/render-scene'
 import { standIn, WithDevices } from '../test-devices'
 import { DeviceHelpCategoriesPage } from './pages'
 
-/** Sets the size of the smallest window. */
+/** Gives each test the application's smallest window. */
 beforeEach(() => page.viewport(960, 640))
 
-/** Opens the help with a catalogue of these devices. Each text contains its own id. */
+/** Opens the help about devices, which knows only the given ones. Each help text contains its own id. */
 async function open(devices: readonly DeviceDetailRow[]) {
   const texts = { get: async (id: number) => ({ content: id === 6 ? '' : `<p>Text ${id}</p>` }) }
   const services = [

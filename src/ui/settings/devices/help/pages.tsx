@@ -26,10 +26,9 @@ import { messages } from './messages'
 
 const large: PanelConfig = { size: 'large' }
 
-// Pages that lead from the type of a device to the device and to its help. Each is for a large side panel, and gets the previous page as
-// `back`.
+// Help pages in the side panel: the member chooses a type of device, then a device, and reads its help. `back` is the previous page.
 
-/** First page of the help for members whose device isn't found. */
+/** First help page for members whose device isn't found. It lists the types of devices. */
 export const DeviceHelpCategoriesPage = observer(({ back }: { back?: PanelContent }) => {
   const here = { component: DeviceHelpCategoriesPage, props: { back }, config: large }
   return (
@@ -60,7 +59,7 @@ interface DeviceCategoryPageProps {
   back: PanelContent
 }
 
-/** Lists the devices of one type, with a search field. */
+/** Help page that lists the devices of one type, with a search field. */
 export const DeviceCategoryPage = withScopedContainer(
   observer(({ sensorType, back }: DeviceCategoryPageProps) => {
     const { trackClick } = use(ScreenServicesContext)
@@ -68,7 +67,7 @@ export const DeviceCategoryPage = withScopedContainer(
     const [model, isLoading] = useViewModel(categoryModel, sensorType)
     if (isLoading) return null
     const { deviceCategory, deviceDetails, parentDevice, searchText } = model
-    // Wattloom has only one entry, so its help is opened directly.
+    // "Wattloom" has only one entry instead of a list of devices, so its help text opens directly.
     if (sensorType === SensorType.Wattloom) return <DeviceHelpPage deviceDetail={deviceDetails[0]} back={back} />
     const here = { component: DeviceCategoryPage, props: { sensorType, back }, config: large }
     const kind = translate(deviceCategory.displayName)
@@ -121,7 +120,7 @@ export const DeviceCategoryPage = withScopedContainer(
 )
 
 interface DeviceHelpPageProps {
-  /** The catalogue's entry. Without it the page has no text. */
+  /** The device that the help page is about. Without it the page is empty. */
   deviceDetail?: DeviceDetailRow
   back: PanelContent
 }
@@ -152,7 +151,7 @@ interface PageLinkProps {
   page: PanelContent
 }
 
-/** Link to another page, as wide as the panel. */
+/** Link to another help page, as wide as the side panel. */
 const PageLink = ({ text, testId, page: { component, props } }: PageLinkProps) => {
   const { openSidePanel } = useSidePanelService()
   return (
