@@ -43,7 +43,7 @@ import { MemberWorkout, WorkoutFavorite } from './workouts/services'
 import { Workout } from './workouts/workout'
 import { WorkoutLevels } from './workouts/workout-levels'
 
-/** Database tables of members, workouts, rides and devices, each with the class of its rows. */
+/** Database tables of members, workouts, rides and devices. Each table knows the class of its rows. */
 export class DomainDbContext extends DbContext {
   readonly activities = this.dataSet(activity, {
     entityClass: Activity,

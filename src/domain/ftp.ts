@@ -2,7 +2,7 @@ import { modelOf } from '../db/model'
 import { fitnessThreshold } from '../db/tables/member'
 import { percentChange } from './helpers/numbers'
 
-/** Source of a member's FTP. The numbers are those of the web service. */
+/** Where a member's FTP value comes from, such as a test. The numbers are those of the web service. */
 export enum FtpChangeSource {
   NotTracked = 0,
   LegacyApi = 1,
@@ -30,7 +30,7 @@ export enum FtpChangeSource {
   AiFtp3HardFail = 23,
 }
 
-/** Ids of the workouts that end with a new FTP. */
+/** Ids of the workouts that test the rider's FTP. */
 export enum FtpTestWorkouts {
   RampTest = 385142,
   EightMinuteTest = 1271,
@@ -52,11 +52,11 @@ export const isFtpTestWorkout = (workoutId: WorkoutId): workoutId is FtpTestWork
 export const acceptedFtpSourceForTestWorkout = (workoutId: WorkoutId): FtpChangeSource | null =>
   isFtpTestWorkout(workoutId) ? acceptedSources[workoutId] : null
 
-/** True for the introductory rides of new members, which no survey follows. */
+/** True for the introductory workouts of new members, after which no survey is shown. */
 export const isSurveyExcludedWorkout = (workoutId: WorkoutId): boolean => workoutId != null && [438548, 438549, 1887].includes(workoutId)
 
 export class FitnessThreshold extends modelOf(fitnessThreshold) {
-  /** Change from the previous FTP in percent. Null for the first FTP, and while the list isn't loaded. */
+  /** Change of the member's FTP from the previous value in percent. Null for the first value, and while the list isn't loaded. */
   get percentChange(): number | null {
     const thresholds = this.dbSet?.entitiesSortedByUpdated ?? []
     const before = thresholds[thresholds.findIndex(({ id }) => id === this.id) - 1]

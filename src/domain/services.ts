@@ -13,8 +13,8 @@ import { WorkoutRecordRepository } from './rides/workout-record-repository'
 import { WorkoutDataRepository } from './workouts/workout-data-repository'
 
 /**
- * Services for every process. Those that only windows need are in `window-services.ts`, so that the main process doesn't load
- * them and their translations.
+ * Services that every process needs. Those only for windows are in `window-services.ts`, so that the main process doesn't load them and
+ * their translations.
  */
 export const domain = [
   one(WorkoutDataRepository, [...changes, WorkoutFileEncryption, FileSystem]),

@@ -7,7 +7,7 @@ import { createTestDatabase } from '../db/test-database'
 import { Locale } from '../enums/member'
 import { AppDbContext } from '../planning/context'
 
-/** For tests: an empty database as seen by a window in which member 7 is signed in. */
+/** For tests: an empty database, as a window has it in which the member with id 7 is signed in. */
 export async function openTestContext() {
   const connection = await createTestDatabase()
   const bus = new MessageBus()

@@ -44,7 +44,7 @@ export const domainOfMember = [
   each(TrainerModeService, [DomainDbContext, MemberService]),
 ]
 
-/** Stores for the main window, whose screens read synchronously. */
+/** Rows of the database for the main window, whose screens can't wait until they are read. */
 export const stores = [
   one(WorkoutStore, [DomainDbContext]),
   one(MemberWorkoutStore, [DomainDbContext]),

@@ -23,7 +23,7 @@ test('a store returns what is loaded, and notifies observers when the rest is', 
 
   await db.workouts.update({ id: 1, name: 'Baxter' })
   await vi.waitFor(() => expect(seen.at(-1)).toBe('Baxter'))
-  // Rows that are missing when they are requested appear once they are saved.
+  // Workouts that are requested before they exist appear as soon as they are saved.
   await db.workouts.saveBatch([workoutRow(3), workoutRow(4)])
   expect({ workoutsName: workouts.get(3)?.name, workouts: workouts.get(4) }).toEqual({ workoutsName: 'W3', workouts: null })
   await workouts.load()

@@ -23,7 +23,7 @@ const riding = (nextTick: number, stage = Running) => ({
   nextTick,
 })
 
-/** A rider with a real player in a simulated group. */
+/** Simulates a group ride: one rider has a real player, the other riders are simulated. */
 async function testRider({ isHost = false, others = 1, isRampTest = false } = {}) {
   const group = new TestBridge()
   group.setHost(isHost)
@@ -129,7 +129,7 @@ test.each([
 })
 
 test.each([
-  // After an outage the first rider to return becomes the host, even one who had just joined.
+  // A host's ride may be over while others still ride: after an outage the first rider to return becomes the host.
   ['has finished', riding(100, PlayerStage.WorkoutComplete)],
   ["hasn't begun", waiting],
 ])('while the host %s, riders can pause and continue by themselves', async (_what, resting) => {

@@ -10,8 +10,8 @@ import { type GroupPlayerBridge, steersOwnRide } from './player-bridge'
 import type { GroupPlayerStatus } from './protocol'
 
 /**
- * Behaviour for riding in a group. The host starts, pauses and continues the ride for all. In a ramp test riders only follow
- * the host until their own test has begun, and those who join later can only watch.
+ * How the player behaves in a group ride. One rider, the host, starts, pauses and continues the ride for all. In a ramp test, which ends
+ * for each rider at another time, riders only follow the host until their own test has begun. Those who join later can only watch.
  */
 export class GroupModeBehavior extends DefaultPlayerBehavior {
   override readonly mode = 'group'
@@ -64,7 +64,7 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
       () => {
         if (group.remoteMasterStatusEventListener === follow) group.remoteMasterStatusEventListener = undefined
       },
-      // If the player was never loaded, keep the connection to the room for the next attempt.
+      // If the ride's screen never finished loading, stay connected to the group for the next attempt.
       () => controller.isAttachedToPlayer && group.disposeConnection(connection),
       reaction(
         () => controller.isSpectating,
@@ -73,7 +73,7 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
       ),
       () => {
         playPause.onSpectatorMode(false)
-        // A rider without a group can't be a spectator.
+        // A rider who leaves the group no longer just watches.
         runInAction(() => void (controller.isSpectating = false))
       },
       reaction(
@@ -86,14 +86,14 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
         (isReading) => controller.setKeyboardInputDisabled(isReading),
         now,
       ),
-      // If a page covers the player, the keys stay disabled.
+      // If a page covers the player, keys still don't control the ride.
       () => controller.setKeyboardInputDisabled(controller.navigationTarget !== null),
       reaction(
         () => this.isMaster && countdown.mode === 'remote',
         (isOrphaned) => {
           if (!isOrphaned) return
-          // If this rider is cut off, the others start without them, so the countdown continues. If the host has left, it's
-          // cancelled.
+          // If this rider has lost the connection, the others start without them, so the countdown continues here. If the host has left,
+          // the countdown is cancelled.
           if (group.isCutOff) countdown.countOnAlone()
           else this.#cancelCountdown()
         },
@@ -104,13 +104,16 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
         (isToStart) => isToStart && this.#takePart(),
         now,
       ),
-      // A rider who was removed doesn't receive the rest of the host's countdown, so cancel it.
+      // A rider who was removed from the group doesn't receive the rest of the host's countdown, so cancel it.
       () => countdown.mode === 'remote' && this.#cancelCountdown(),
     )
     playPause.setIsP2pAllowedByBehavior(false)
   }
 
-  /** Called when the window is closed before the start. The others are notified first, so that the rider disappears at once. */
+  /**
+   * Called when the rider closes the window before the ride has started. The others are told first, so that the rider disappears from their
+   * screens at once.
+   */
   override closeApp() {
     if (this.#isClosing) return
     this.#isClosing = true
@@ -130,7 +133,7 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
     this.group.onDeviceStateChanged(this.controller.deviceState)
   }
 
-  /** A rider without others can leave. Else they stay in the room as a spectator. */
+  /** Called when a rider gives up a ramp test. A rider who is alone can leave; one in a group stays and watches. */
   override onDiscardingIncompleteRampTest() {
     const { controller, group } = this
     runInAction(() => {
@@ -174,16 +177,16 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
     }
   }
 
-  /** Applies the status of the host's player. Does nothing once this ride is over. */
+  /** Makes this rider's player follow the host's: it starts, pauses and continues with it. Does nothing once this ride is over. */
   #follow(host: GroupPlayerStatus) {
     const { controller } = this
     if (controller.stage === null && host.stage === null) this.#takePart()
     if (controller.isSpectating || controller.isWorkoutEndedByAnyMeans) return
     const hostTick = host.nextTick ?? 0
     if (controller.isRampTest && controller.stage === null && host.stage !== null && hostTick > 0) return this.#watch()
-    // The host is at the end of the course, where a ride can't begin.
+    // The host has ridden the workout to its end, where no other ride can begin.
     if (this.group.hasHostFinished) return
-    // A ride that has begun needs no countdown, even if a new host counts down.
+    // If this rider has started already, ignore the countdown of a new host.
     if (controller.stage === null) controller.countdown.onRemoteMasterStatusEvent(host)
     const ownTick = controller.reportedNextTick ?? 0
     if (controller.stage === null && hostTick !== ownTick) {
@@ -211,7 +214,10 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
     })
   }
 
-  /** Lets a spectator take part in the next test. Called when the host hasn't begun: otherwise nobody could start it. */
+  /**
+   * Lets a rider who only watched take part in the next ramp test. Called when the host hasn't begun one: if the host only watched too,
+   * nobody could start it.
+   */
   #takePart() {
     runInAction(() => void (this.controller.isSpectating = false))
   }

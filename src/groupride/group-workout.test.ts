@@ -9,7 +9,7 @@ import type { RoomConnectionResult } from './protocol'
 
 const { running } = serviceForTests()
 
-/** Group workouts with the stand-in for the web service. `enter` simulates joining the room. */
+/** Creates and joins group rides with a simulated web service. `enter` returns the result of joining the group. */
 function testGroups(enter: () => RoomConnectionResult | Promise<RoomConnectionResult> = () => ({ successful: true })) {
   const log: string[] = []
   const downloads: number[] = []

@@ -15,7 +15,7 @@ export interface GroupRoomEntrance extends Pick<GroupPlayerBridge, 'dispose' | '
   joinGroupWorkout(info: GroupRoomInfo): Promise<RoomConnectionResult>
 }
 
-/** Creates group workouts and joins them. Methods never reject: errors are returned as texts for the member. */
+/** Creates group rides and joins them. Methods never reject: errors are returned as texts for the member. */
 export class GroupWorkoutViewModel {
   #joins = 0
 
@@ -27,7 +27,7 @@ export class GroupWorkoutViewModel {
     private readonly log: Pick<TaggedLogger, 'log'>,
   ) {}
 
-  /** Creates a room and returns its code, with which others can join. */
+  /** Creates a group ride and returns its code, with which others can join. */
   async createGroupWorkout(workoutId: number): Promise<{ roomId: string; error?: undefined } | { roomId?: undefined; error: string }> {
     let failure: Partial<HttpError> | undefined
     let status: number | undefined
@@ -46,7 +46,7 @@ export class GroupWorkoutViewModel {
     return { error: textOf(status === 426 || status === 404 ? status : undefined) }
   }
 
-  /** Joins the room with this code. If that fails, or if `isWanted` returns false by then, the member is in no room afterwards. */
+  /** Joins the group ride with this code. If that fails, or if `isWanted` returns false by then, the member is in no group afterwards. */
   async joinGroupWorkout(code: string, isWanted = () => true): Promise<GroupJoinResult> {
     let joined: JoinedGroupWorkout
     try {
@@ -70,7 +70,7 @@ export class GroupWorkoutViewModel {
     const { room } = this
     const join = ++this.#joins
     const { successful, errorCode } = await room.joinGroupWorkout(info)
-    // A later join has replaced the connection, so don't close it here.
+    // The member has joined another group ride meanwhile. The connection is used for that one, so don't close it here.
     if (join !== this.#joins) return this.error(errorCode)
     if (successful && isWanted()) return { type: 'success', data: info }
     room.dispose()
@@ -83,7 +83,7 @@ export class GroupWorkoutViewModel {
   }
 }
 
-/** Text for an error code, which may be from the web service or from the room service. */
+/** Text that explains an error to the member. The code is from the web service, or from the service that connects the group's riders. */
 function textOf(code = 0): string {
   if (code === 404) return translate(messages.noSuchRoom)
   if (code === 426) return translate(messages.updateRequired)

@@ -20,7 +20,7 @@ import type { GroupRider } from './riders'
 import { SocketStatusCollector } from './socket-status'
 import { VideoGridController, type WindowSize } from './video-grid'
 
-/** Connects the member to sound and video of the room. */
+/** Connects the member to the sound and video of a group ride. */
 export interface GroupMedia {
   start(room: GroupRoomInfo): Promise<unknown>
   stop(): unknown
@@ -29,34 +29,34 @@ export interface GroupMedia {
 export interface GroupRideSurroundings extends PhotonClientSurroundings {
   readonly members: { readonly current?: Pick<Member, 'id' | 'username' | 'firstName' | 'ftp' | 'isAdmin' | 'memberSettings'> | null }
   readonly messageBus: Pick<MessageBus, 'publish'>
-  /** Log of the network manager. `log` belongs to its room client. */
+  /** Log for messages of `DesktopGroupNetworkManager`. The other one, `log`, is for the connection to the other riders. */
   readonly managerLog: Pick<TaggedLogger, 'log' | 'logWithoutIndexing'>
   readonly windowSize: WindowSize
   readonly connectMedia?: (room: PhotonClient) => GroupMedia
 }
 
 interface Speaker {
-  /** Number of the rider in the room; −1 for the member themself. */
+  /** Number of the speaking rider in the group; −1 for the member at this computer. */
   readonly actorNr: number
   /** Loudness from 0 to 255. */
   readonly micLevelBucket: number
 }
 
-/** Stands for the member as the loudest speaker. */
+/** The number that stands for the member at this computer, when they are the loudest speaker. */
 export const ownActorNr = -1
-/** Fans and chain noise stay below this level. */
+/** Sound is taken for a voice from this loudness on. Fans and chain noise stay below it. */
 const audioGainThreshold = 20
-/** Milliseconds for which the loudest speaker's card stays marked. */
+/** Milliseconds for which the rider who speaks loudest stays marked on the screen. */
 const speakerTime = 3000
 
-/** The connection of a group ride, from joining a room to leaving it. Each window has one, which player and screens use. */
+/** The member's connection to a group ride, from joining to leaving it. Each window has one, which the player and the screens share. */
 export class DesktopGroupNetworkManager extends GroupPlayerBridge {
   photonClient: PhotonClient | undefined = undefined
   gridController: VideoGridController | undefined = undefined
   readonly socketStatus = new SocketStatusCollector()
   liveSwitch: GroupMedia | undefined = undefined
   loudestSpeaker: Speaker | undefined = undefined
-  /** True if the host has turned off the member's microphone or camera. The member can turn it on again. */
+  /** True if the host of the group has turned off the member's microphone. The member can turn it on again. */
   hostDisabledAudio = false
   hostDisabledVideo = false
   #forgetSpeaker = () => {}
@@ -78,11 +78,11 @@ export class DesktopGroupNetworkManager extends GroupPlayerBridge {
 
   // Room
 
-  /** Joins a room and ends the previous connection. Never rejects: the result contains the error. */
+  /** Joins a group ride and leaves the previous one. Never rejects: the result contains the error. */
   async joinGroupWorkout(info: GroupRoomInfo): Promise<RoomConnectionResult> {
     await this.around.uniqueId.init()
     runInAction(() => {
-      // Reset these, as the status of an earlier ride would make the others follow it.
+      // Forget the status of an earlier ride, as the riders of the new group would follow it.
       this.playerStatus = undefined
       this.deviceState = undefined
       this.receivedStatusEvent = this.isHostResting = this.hasHostFinished = false
@@ -105,7 +105,7 @@ export class DesktopGroupNetworkManager extends GroupPlayerBridge {
       this.disposer.add(() => this.#leave(client), ...this.#followDevices())
       this.socketStatus.startCollecting()
       const result = await client.start()
-      // If a newer join has replaced this one, `socketStatus` is collecting for that one: don't stop it.
+      // If the member has joined another group ride meanwhile, `socketStatus` is needed for that one: don't stop it.
       const isCurrent = this.photonClient === client
       if (isCurrent) this.socketStatus.stopCollecting()
       const { successful, errorCode, roomName, errorMsg } = result
@@ -122,12 +122,12 @@ export class DesktopGroupNetworkManager extends GroupPlayerBridge {
     }
   }
 
-  /** Tells after a failed join whether the network allows connections to the room service. */
+  /** Called when joining a group ride has failed. False if the network blocks connections to the service that connects its riders. */
   override checkSocketSuccess(): boolean {
     return this.socketStatus.isWayOpen
   }
 
-  /** Sends a message with the next task, so that several changes at once are sent with their final values. */
+  /** Sends a message to other riders. It's sent a moment later, so that several changes at once arrive with their final values. */
   raise(message: GroupMessage, targetActors?: readonly number[], afterSend?: () => void) {
     const client = this.photonClient
     if (!client) return
@@ -137,7 +137,7 @@ export class DesktopGroupNetworkManager extends GroupPlayerBridge {
     })
   }
 
-  /** A rider who is cut off leads their own ride, but only once its countdown has begun. */
+  /** A rider who has lost the connection to the group controls their own ride, but only once its countdown has begun. */
   override get isMaster(): boolean {
     const { photonClient: client, playerStatus, isCutOff } = this
     return isCutOff ? !!(playerStatus?.stage || playerStatus?.isCountingDown) : !!client?.isMaster
@@ -185,7 +185,7 @@ export class DesktopGroupNetworkManager extends GroupPlayerBridge {
     }
   }
 
-  /** True if cards show each rider's number and version, for administrators. */
+  /** True if administrators see each rider's number and the version of their application. */
   override get showAdminData(): boolean {
     const { current } = this.around.members
     return !!current?.isAdmin && !current.memberSettings?.hideGroupWorkoutAppVersion
@@ -221,7 +221,10 @@ export class DesktopGroupNetworkManager extends GroupPlayerBridge {
     this.raise({ code: GroupMessageType.MicrophoneStatus, value: isOn })
   }
 
-  /** Marks the loudest speaker. A louder one replaces them at once; the mark disappears after some time without a loud voice. */
+  /**
+   * Marks the rider who speaks loudest on the screen. A louder one replaces them at once; the mark disappears after some time without a
+   * loud voice.
+   */
   setLoudestSpeaker(actorNr: number, level: number) {
     const heard = actorNr === ownActorNr && this.mediaDeviceHandler.isGating ? 0 : level
     if (heard <= Math.max(audioGainThreshold, this.loudestSpeaker?.micLevelBucket ?? 0)) return
@@ -280,7 +283,7 @@ export class DesktopGroupNetworkManager extends GroupPlayerBridge {
     void this.around.messageBus.publish(trackedAction(action, value))
   }
 
-  /** Sends changes of the member's devices. Returns functions that stop this. */
+  /** Tells the other riders when the member's microphone or camera is turned on or off. Returns functions that stop this. */
   #followDevices(): (() => void)[] {
     const { mediaDeviceHandler: own } = this
     const now = { fireImmediately: true }

@@ -27,18 +27,21 @@ export interface PhotonClientSurroundings extends ClientSurroundings {
   readonly listen?: RidersSurroundings['listen']
 }
 
-/** State of the member's devices, which is sent to the others. */
+/** Tells whether the member's microphone and camera are on. The other riders are informed of it. */
 export interface OwnDevices {
   readonly webcam: { readonly isOn: boolean }
   readonly microphone: { readonly isOn: boolean }
 }
 
-/** Milliseconds for which the room keeps the seat of a rider who was cut off, and for which an empty room exists. */
+/** Milliseconds until a rider who has lost the connection is removed from the group, and until a group without riders is deleted. */
 const seatTime = 60_000
-/** Largest number of riders including the host. Rooms of administrators have no limit. */
+/** Largest number of riders in a group ride, including the host. Groups of administrators have no limit. */
 const maxPlayers = 11
 
-/** Application, version and region of the rooms. Only applications that understand each other share them. */
+/**
+ * Application, version and region with which riders connect. They only meet if all three are equal, so that their applications understand
+ * each other.
+ */
 export const groupRooms = () => ({
   appId: required('roomServiceAppId'),
   appVersion: `${groupSupportLevel}.0`,
@@ -47,15 +50,15 @@ export const groupRooms = () => ({
 
 const defaultHostPreferences: HostPreferences = { showWorkoutCode: true }
 
-/** The member's connection to the room of a group workout. It knows the other riders and who is the host. */
+/** The member's connection to the other riders of a group ride. It knows who they are, and who of them is the host. */
 export class PhotonClient extends ReturningClient {
   static readonly peerConnectionErrorCodes = peerConnectionErrorCodes
   static readonly peerTimeoutErrorCodes = peerTimeoutErrorCodes
 
   readonly riders: GroupRiders
-  /** Number of the host; 0 without a connection. */
+  /** Number of the rider who is the host of the group; 0 without a connection. */
   masterClientId = 0
-  /** Called with each message of the host. */
+  /** Called with each message from the host of the group. */
   remoteMasterEventListener: (message: GroupMessage) => void = () => {}
   readonly #misunderstood = new Set<number>()
 
@@ -92,7 +95,7 @@ export class PhotonClient extends ReturningClient {
     )
   }
 
-  /** True if this rider is the host. */
+  /** True if the member is the host of the group. */
   get isMaster(): boolean {
     return this.connected && this.actorNr === this.masterClientId
   }
@@ -104,11 +107,11 @@ export class PhotonClient extends ReturningClient {
     this.riders.purge()
   }
 
-  /** Sends a message to all others, or to those in `options`. */
+  /** Sends a message to all other riders of the group, or only to those in `options`. */
   raise({ code, value }: GroupMessage, options?: EventOptions) {
     this.raiseEvent(code, value, options)
     if (!this.isMaster) return
-    // Also store it in the room, for riders who join later and for the list of rooms.
+    // Also store the member's status in the group's data, for riders who join later and for the list of group rides.
     if (code === GroupMessageType.Status) this.myRoom().setCustomProperty(GroupPropertyKey.Status, value)
     if (code === GroupMessageType.HostPreferences) this.myRoom().setCustomProperty(GroupPropertyKey.HostPreferences, value)
   }
@@ -117,12 +120,12 @@ export class PhotonClient extends ReturningClient {
     return this.riders.all.find((rider) => rider.actorNr === actorNr)
   }
 
-  /** Adds a simulated rider, so that administrators can see how a fuller room looks. */
+  /** Adds a simulated rider to the screen, so that administrators can see how a larger group looks. */
   addDebugUser() {
     return this.riders.addDebug(this.around.members.current?.id ?? 0)
   }
 
-  /** Called when the media service reports a rider, possibly before the room does. */
+  /** Called when a rider's sound and video are available. That may happen before the rider is known to be in the group. */
   riderConnectedToLiveSwitch(
     username: string,
     instanceId: string,
@@ -135,7 +138,9 @@ export class PhotonClient extends ReturningClient {
     return rider
   }
 
-  /** Marks a rider's sound and video as ended. If the rider has left the room too, they are removed and returned. */
+  /**
+   * Called when a rider's sound and video have ended. If the rider has left the group too, they are removed from the screen and returned.
+   */
   riderDisconnectedFromLiveSwitch(username: string, instanceId: string): GroupRider | undefined {
     const rider = this.riders.get(riderKey(username, instanceId))
     if (!rider) return undefined
@@ -152,7 +157,7 @@ export class PhotonClient extends ReturningClient {
     this.#shareAthletes()
   }
 
-  /** Removes a rider at once, including sound and video. */
+  /** Removes a rider from the screen at once, including sound and video. */
   handleLeaveWorkout(actorNr: number) {
     const rider = this.getRiderByActorNr(actorNr)
     if (!rider) return
@@ -170,7 +175,7 @@ export class PhotonClient extends ReturningClient {
 
   override onJoinRoom(createdByMe: boolean) {
     const here = new Set<GroupRider | undefined>(this.#others().map((actor) => this.#riderFrom(actor)))
-    // Remove riders who left while this one was cut off.
+    // Remove riders who left the group while this rider had no connection.
     for (const rider of this.riders.all) if (!here.has(rider) && !rider.isDebug) this.#forget(rider)
     super.onJoinRoom(createdByMe)
     const { workoutId, creator } = this.info
@@ -216,7 +221,7 @@ export class PhotonClient extends ReturningClient {
 
   override onMyRoomPropertiesChange() {
     this.refreshIsMaster()
-    // If two riders join at the same time, each writes a list without the other. Correct it.
+    // If two riders join at the same time, each writes a list of names without the other. Correct it.
     const athletes: unknown = this.myRoom().getCustomProperty(GroupPropertyKey.Athletes)
     if (!Array.isArray(athletes) || !athletes.includes(this.myActor().name)) this.#shareAthletes()
   }
@@ -242,7 +247,7 @@ export class PhotonClient extends ReturningClient {
     const identity = identityOf(actor)
     const key = riderKey(identity.username, identity.instanceId)
     const before = this.getRiderByActorNr(actor.actorNr)
-    // Another member has signed in on the same computer and got its seat.
+    // Another member has signed in on that rider's computer and taken the same place in the group.
     if (before && before.key !== key) this.#forget(before)
     const rider = this.riders.get(key) ?? this.riders.add(identity)
     runInAction(() => {
@@ -262,8 +267,8 @@ export class PhotonClient extends ReturningClient {
   }
 
   /**
-   * Removes a rider who is connected neither to the room nor by sound and video. Not while this rider is cut off, when that
-   * can't be known.
+   * Removes a rider who has left both the group and its sound and video. Not while this computer has no connection, as that can't be known
+   * then.
    */
   #removeIfGone(rider: GroupRider): boolean {
     if (rider.isConnectedToPhoton || rider.isConnectedToLiveSwitch || !(this.isJoinedToRoom() || rider.isDebug)) return false
@@ -271,7 +276,7 @@ export class PhotonClient extends ReturningClient {
     return true
   }
 
-  /** Sends the state of camera and microphone. Others don't request it. */
+  /** Tells other riders whether the member's camera and microphone are on. They don't ask for it. */
   #tellDevices(options?: EventOptions) {
     const { webcam, microphone } = this.mediaDevicesHandler
     this.raise({ code: GroupMessageType.CameraStatus, value: webcam.isOn }, options)
@@ -286,7 +291,7 @@ export class PhotonClient extends ReturningClient {
     return [...new Set([...this.#othersHere(), this.myActor().name])].sort()
   }
 
-  /** Writes the names of all riders to the room. Every rider does so when the list changes, so that no name gets lost. */
+  /** Writes the names of all riders to the group's data. Every rider does so when someone joins or leaves, so that no name gets lost. */
   #shareAthletes(athletes = this.#athletes()) {
     const listed = this.myRoom().getCustomProperty(GroupPropertyKey.Athletes)
     if (JSON.stringify(listed) !== JSON.stringify(athletes)) this.myRoom().setCustomProperty(GroupPropertyKey.Athletes, athletes)
@@ -299,7 +304,7 @@ export class PhotonClient extends ReturningClient {
   }
 }
 
-/** Reads the properties of a rider. They are validated, as another application has written them. */
+/** Reads a rider's name and other data. They are checked first, as another application has written them. */
 function identityOf(actor: RoomActor) {
   const read = <Value>(key: GroupPropertyKey, fits: Check<Value>): Value | undefined => {
     const value: unknown = actor.getCustomProperty(key)

@@ -16,7 +16,7 @@ import {
 import { RepeatingInvocation } from './repeating-invocation'
 import { ReusableDisposer } from './reusable-disposer'
 
-/** Settings of what the member shares with the group. */
+/** Tells which of their readings the member shares with the other riders of a group. */
 export interface GroupShareSettings {
   /** FTP of the member in watts. */
   readonly ftp: number
@@ -26,7 +26,7 @@ export interface GroupShareSettings {
   readonly shareLiveFtp: boolean
 }
 
-/** A tick that the player has recorded. */
+/** A second of the workout that was just ridden, with its target power. */
 export interface TickWithTarget {
   readonly tick: number
   /** Target power in whole watts. */
@@ -35,13 +35,16 @@ export interface TickWithTarget {
 
 type Leading = Pick<GroupPlayerBridge, 'isMaster'> & Partial<Pick<GroupPlayerBridge, 'isHostResting' | 'hasHostFinished'>>
 
-/** True if a rider at this stage can start and pause their own ride: they are the host, or the host isn't riding. */
+/**
+ * True if a rider can start and pause their own ride: they are the host of the group, or the host isn't riding. `stage` is that of their
+ * own ride.
+ */
 export const steersOwnRide = ({ isMaster, isHostResting, hasHostFinished }: Leading, stage: PlayerStage | null): boolean =>
   isMaster || !!hasHostFinished || (!!isHostResting && stage !== null)
 
 /**
- * Connects the player to the room. It sends the rider's data as often as the others need it, and passes the host's status to
- * the player. This base class behaves like a connection without a room.
+ * Connects the member's ride to a group. It sends the member's readings as often as others need them, and passes on when the host starts or
+ * pauses. This base class behaves like a connection without a group.
  */
 export abstract class GroupPlayerBridge {
   /** Subscriptions of the current connection. */
@@ -50,15 +53,15 @@ export abstract class GroupPlayerBridge {
   protected readonly statusEventInvocation: RepeatingInvocation<GroupPlayerStatus>
   protected deviceState: DeviceState | undefined = undefined
   protected playerStatus: GroupPlayerStatus | undefined = undefined
-  /** True if the host has sent a status. */
+  /** True if the host of the group has told at least once whether their ride is running. */
   receivedStatusEvent = false
-  /** True if the host's ride is over or hasn't begun. Riders then control their own rides, as the host may be away. */
+  /** True if the host's ride is over or hasn't begun. Riders then start and pause by themselves, as the host may be away. */
   isHostResting = false
-  /** True if the host's ride is over. Riders who join now start their own. */
+  /** True if the host's ride is over. Riders who join the group now start their own ride. */
   hasHostFinished = false
-  /** Called with each status of the host. */
+  /** Called whenever the host's ride has changed, for example when it was paused. */
   remoteMasterStatusEventListener: ((status: GroupPlayerStatus) => void) | undefined
-  /** Called when the host has removed this rider. */
+  /** Called when the host has removed this rider from the group. */
   kickedFromRoomListener: (() => void) | undefined
   #connection = 0
 
@@ -86,13 +89,13 @@ export abstract class GroupPlayerBridge {
   }
 
   protected abstract get settings(): GroupShareSettings
-  /** Sends a message to all others, or to `targetActors`. `afterSend` is only called if there is a room. */
+  /** Sends a message to all other riders, or to those in `targetActors`. `afterSend` is only called if the member is in a group. */
   abstract raise(message: GroupMessage, targetActors?: readonly number[], afterSend?: () => void): void
-  /** Called when the host has turned off the device of a rider. */
+  /** Called when the host has turned off the microphone or camera of a rider. */
   protected abstract handleHostMute(command: HostDisableAudioVideo): void
   protected abstract handleAthleteRemoved(command: HostRemoveAthlete): void
 
-  /** True if this rider is the host. */
+  /** True if the member is the host of the group, who starts and pauses the ride for all. */
   get isMaster(): boolean {
     return false
   }
@@ -101,12 +104,12 @@ export abstract class GroupPlayerBridge {
     return false
   }
 
-  /** Number of other riders in the room. */
+  /** Number of other riders in the group. */
   get riders(): number {
     return 0
   }
 
-  /** True if the connection to the room is interrupted. */
+  /** True while the connection to the group is interrupted. */
   get isCutOff(): boolean {
     return false
   }
@@ -131,17 +134,17 @@ export abstract class GroupPlayerBridge {
     return []
   }
 
-  /** False if a firewall or the like blocks the room service. */
+  /** False if a firewall or the like blocks the service that connects the riders of a group. */
   checkSocketSuccess(): boolean {
     return true
   }
 
-  /** Number of the current connection. Callers keep it, so that they don't close a newer one. */
+  /** Number of the current connection to a group. Callers keep it, so that they don't close a newer one by mistake. */
   get currentConnection(): number {
     return this.#connection
   }
 
-  /** Starts a new connection and ends the previous one. */
+  /** Starts a new connection to a group and ends the previous one. */
   init() {
     this.#connection++
     this.disposer.dispose()
@@ -166,12 +169,12 @@ export abstract class GroupPlayerBridge {
     this.disposer.dispose()
   }
 
-  /** Ends the connection unless there is a newer one. */
+  /** Ends the connection to the group with this number, unless there is a newer one. */
   disposeConnection(connection: number) {
     if (connection === this.#connection) this.dispose()
   }
 
-  /** Notifies the others and then ends the connection, unless the rider has joined again meanwhile. */
+  /** Tells the other riders that the member leaves, and then ends the connection, unless the member has joined again meanwhile. */
   requestLeaveWorkout() {
     const left = ++this.#connection
     this.raise({ code: GroupMessageType.RiderRequestedLeaveWorkout }, undefined, () => this.disposeConnection(left))
@@ -187,7 +190,7 @@ export abstract class GroupPlayerBridge {
     this.playerStatus = status
   }
 
-  /** Sends the tick. It's null without a course. */
+  /** Tells the other riders which second of the workout was just ridden. It's null for a ride without a workout. */
   onTick(played: TickWithTarget | null) {
     const value = played && {
       t: played.tick,
@@ -255,7 +258,7 @@ export abstract class GroupPlayerBridge {
   }
 }
 
-/** Power as it's shared: in watts, or in percent of FTP with two decimals, cut off. Null if there is no FTP. */
+/** The member's power as other riders get it: in watts, or in percent of FTP with two decimals, cut off. Null if there is no FTP. */
 function sharedPower(watts: number | null, { powerInPercentFtp, ftp }: GroupShareSettings): SharedPower {
   if (!powerInPercentFtp) return { t: 'w', v: watts }
   return { t: '%', v: watts === null || !(ftp > 0) ? null : Math.trunc((10_000 * watts) / ftp) / 100 }

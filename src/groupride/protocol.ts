@@ -2,7 +2,7 @@ import { PlayerStage } from '../player/commands'
 import type { FtpTestResult } from '../player/view-model/ftp-prompts'
 import { type Check, flag, numeric, oneOf, optional, orNull, record, second, text, whole } from './checks'
 
-/** Kinds of messages between riders. The numbers are codes of the room service's events. */
+/** Kinds of messages that the riders of a group send to each other. The numbers are part of the messages. */
 export enum GroupMessageType {
   Data = 0,
   Tick = 1,
@@ -18,11 +18,11 @@ export enum GroupMessageType {
 
 export interface GroupPayloads {
   [GroupMessageType.Data]: GroupRiderData
-  /** The ridden tick, or null if the rider's player has no course. */
+  /** The second of the workout that was just ridden, or null if the rider has no workout. */
   [GroupMessageType.Tick]: GroupTick | null
   [GroupMessageType.IntervalSummary]: GroupIntervalSummary | null
   [GroupMessageType.Status]: GroupPlayerStatus
-  /** True if the rider's microphone or camera is on. */
+  /** True if the rider's microphone is on. The next message tells the same of the camera. */
   [GroupMessageType.MicrophoneStatus]: boolean
   [GroupMessageType.CameraStatus]: boolean
   [GroupMessageType.HostPreferences]: HostPreferences
@@ -37,13 +37,13 @@ export type GroupMessage = {
     : { readonly code: Code; readonly value: GroupPayloads[Code] }
 }[GroupMessageType]
 
-/** Readings of a rider's devices. Those that the rider doesn't share are missing. */
+/** Sensor readings of a rider, for the others of the group. Those that the rider doesn't share are missing. */
 export interface GroupRiderData {
   /** Cadence in rpm. */
   readonly c?: number | null
   /** Heart rate in beats per minute. */
   readonly h?: number | null
-  /** Power as it's shown to others: in watts, or in percent of the rider's FTP. */
+  /** The rider's power: in watts, or in percent of FTP if they want to hide the watts. */
   readonly p?: SharedPower
   /** Smoothed power in watts. */
   readonly sP: number | null
@@ -54,7 +54,10 @@ export interface SharedPower {
   readonly v: number | null
 }
 
-/** A ridden tick with its target. L (left) is the target when the tick begins, R (right) the one that the trainer is set to. */
+/**
+ * A second of the workout (t) with its target power. L (left) is the target when the second begins, R (right) the one that the trainer is
+ * set to.
+ */
 export interface GroupTick {
   readonly t: number
   /** Targets in percent of FTP. */
@@ -63,7 +66,7 @@ export interface GroupTick {
   /** Targets in whole watts. */
   readonly tLW: number | null
   readonly tRW: number | null
-  /** The sender's time in seconds since 1970. It's not used, as clocks differ. */
+  /** Time on the sender's clock in seconds since 1970. It's not used, as clocks differ. */
   readonly tm: number
 }
 
@@ -76,7 +79,7 @@ export interface GroupIntervalSummary {
   readonly aHR: number | null
   readonly aC: number | null
   readonly n: string
-  /** True if the workout names the interval. */
+  /** True if the interval is part of the workout, false if it only fills a gap. */
   readonly i: boolean
   readonly f: boolean
 }
@@ -86,12 +89,12 @@ export interface GroupPlayerStatus {
   readonly countdownSeconds: number
   readonly hasCountdownCompletedOnce: boolean
   readonly isCountingDown: boolean
-  /** Stage of the rider's ride. Null before the start. */
+  /** Tells whether the rider's ride is running, paused or over. Null before the start. */
   readonly stage: PlayerStage | null
   /** Next tick to be recorded. */
   readonly nextTick?: number | null
   readonly testResult?: FtpTestResult | null
-  /** FTP in watts that a ramp test would give now. */
+  /** The FTP in watts that the rider would get if the ramp test ended now. */
   readonly liveFtp?: number | null
 }
 
@@ -99,7 +102,7 @@ export interface HostPreferences {
   readonly showWorkoutCode: boolean
 }
 
-/** Command that turns off the microphone or camera of one rider. */
+/** Message by which the host turns off the microphone or camera of one rider. */
 export interface HostDisableAudioVideo {
   readonly actorNr: number
   readonly disableAudio?: boolean
@@ -113,8 +116,8 @@ export interface HostRemoveAthlete {
 }
 
 /**
- * Names of the properties that everyone in the room sees. First those of a rider, then those of the room, which are also in the
- * list of rooms.
+ * Names of data that all riders of a group can see. The first ones are about a rider, the others about the group; those are also in the
+ * list of group rides.
  */
 export enum GroupPropertyKey {
   MemberId = 'memberId',
@@ -123,7 +126,7 @@ export enum GroupPropertyKey {
   InstanceId = 'instanceId',
   GitCommitHash = 'gitCommitHash',
   AppVersion = 'appVersion',
-  /** Id of the workout, as a property of a rider and also of the room. */
+  /** Id of the workout. Both a rider and the group have it. */
   WorkoutId = 'workoutId',
   Athletes = 'athletes',
   HostPreferences = 'hostPreferences',
@@ -133,13 +136,13 @@ export enum GroupPropertyKey {
   Status = 'Status',
 }
 
-/** A group workout that the member can join. It's part of the player's address, as JSON. */
+/** A group ride that the member can join. It's part of the address of the ride's screen, as JSON. */
 export interface GroupRoomInfo {
-  /** Id of the group workout and of its channel for sound and video. */
+  /** Id of the group ride, also for its sound and video. */
   readonly id: string
   /** The member who created the room. */
   readonly creator: { readonly id: number; readonly isAdmin: boolean; readonly username: string }
-  /** Code with which members join. The room service uses it as the room's name. */
+  /** Code that members type in to join the group ride. */
   readonly roomId: string
   readonly workoutId?: number
 }
@@ -154,10 +157,10 @@ export interface RoomConnectionResult {
 
 export type GroupJoinResult =
   | { readonly type: 'success'; readonly data: GroupRoomInfo }
-  /** `portError` is true if a firewall or the like blocks the room service. */
+  /** `portError` is true if a firewall or the like blocks the service that connects the group's riders. */
   | { readonly type: 'error'; readonly message: string; readonly code?: number; readonly portError?: boolean }
 
-/** Data that a rider's application sends to the media service, for the others. */
+/** Data about a rider that the other riders get together with the sound and video. */
 export interface RiderTag {
   readonly workoutId?: number
   readonly memberId?: number
@@ -166,7 +169,7 @@ export interface RiderTag {
   readonly appVersion?: string
 }
 
-/** Parses a tag from another rider. Null if it's invalid. */
+/** Reads the data about a rider that came with the sound and video. Null if it's invalid. */
 export function readRiderTag(tag: string): RiderTag | null {
   try {
     const value: unknown = JSON.parse(tag)
@@ -176,7 +179,7 @@ export function readRiderTag(tag: string): RiderTag | null {
   }
 }
 
-/** Validates a message from another rider. Null if it's invalid. */
+/** Checks a message from another rider of the group. Null if it's invalid. */
 export function readGroupMessage(code: number, value: unknown): GroupMessage | null {
   const fits = checks[code as GroupMessageType]
   return fits?.(value) ? ({ code, value } as GroupMessage) : null
@@ -233,6 +236,6 @@ const checks: { [Code in GroupMessageType]: Check<GroupPayloads[Code]> } = {
     disableVideo: optional(flag),
   }),
   [GroupMessageType.HostRemoveAthlete]: record<HostRemoveAthlete>({ actorNr: whole, memberId: whole, roomCode: text }),
-  // This message has no payload, so anything that comes with it is ignored.
+  // This message has no content, so anything that comes with it is ignored.
   [GroupMessageType.RiderRequestedLeaveWorkout]: (_value): _value is undefined => true,
 }

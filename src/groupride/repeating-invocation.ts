@@ -3,12 +3,12 @@ import { type Clock, systemClock } from '../core/clock'
 export interface RepetitionOptions {
   /** Interval in milliseconds. */
   readonly duration: number
-  /** Largest random change of the interval in milliseconds, so that riders who started together don't send at the same time. */
+  /** Largest random deviation from the interval in milliseconds, so that riders who started together don't send at the same time. */
   readonly jitter?: number
   readonly invokeImmediatelyOnChange?: boolean
 }
 
-/** Calls `invoke` with the latest value at regular intervals, even if it hasn't changed. */
+/** Calls `invoke` with the latest value at regular intervals, even if the value hasn't changed. */
 export class RepeatingInvocation<Value> {
   #value: Value | undefined
   #stop: (() => void) | undefined
@@ -23,14 +23,14 @@ export class RepeatingInvocation<Value> {
     return this.#value
   }
 
-  /** Sets the value. The first call starts the repetition. */
+  /** Sets the value that `invoke` is called with. The first call of this method starts the repetition. */
   setValue(value: Value | undefined) {
     this.#value = value
     if (this.options.invokeImmediatelyOnChange) this.invoke(value)
     if (!this.#stop) this.#wait()
   }
 
-  /** Stops the repetition until the next call of `setValue`. */
+  /** Stops calling `invoke` until the next `setValue`. */
   dispose() {
     this.#stop?.()
     this.#stop = undefined

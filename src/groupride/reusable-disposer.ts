@@ -1,6 +1,9 @@
 import { DisposerBag } from '../core/disposer-bag'
 
-/** Collects cleanup functions. A reusable disposer can be filled again after `dispose`; any other throws. */
+/**
+ * Collects functions that clean up, and calls them in `dispose`. If it's reusable, functions can be added after that; else adding one
+ * throws.
+ */
 export class ReusableDisposer {
   #bag = new DisposerBag()
 
@@ -14,7 +17,7 @@ export class ReusableDisposer {
   dispose() {
     const bag = this.#bag
     if (bag.isDisposed) throw new Error('disposer is already disposed')
-    // Replace the bag first, as the functions may already add new ones.
+    // Begin a new list before calling the functions, as they may already add new ones.
     if (this.reusable) this.#bag = new DisposerBag()
     bag.dispose()
   }

@@ -1,7 +1,7 @@
 import type { GaugeInputs } from '../player/view-model/power-gauge'
 import type { GroupRider } from './riders'
 
-/** Values for the power gauge of another rider. Their power may be shared only in percent of FTP. */
+/** Values for the gauge that shows another rider's power. Some riders only share it in percent of their FTP. */
 export class RiderPowerStats implements GaugeInputs {
   constructor(private readonly rider: GroupRider) {}
 

@@ -9,12 +9,12 @@ import { MicLevelStore } from './media/mic-level'
 import { type GroupMessage, GroupMessageType, type GroupRiderData, type GroupRoomInfo } from './protocol'
 import { RiderPowerStats } from './rider-power-stats'
 
-/** Identity of another rider, as far as it's known. */
+/** What is known of another rider in the group, such as their name. */
 export interface RiderIdentity {
-  /** Number in the room. Undefined if only the media service knows the rider so far. */
+  /** The rider's number in the group. Undefined if only their sound and video are known so far. */
   readonly actorNr?: number
   readonly username: string
-  /** Id of the installation, as a member may ride on several computers. */
+  /** Id of the installed application, as a member may ride on several computers. */
   readonly instanceId: string
   readonly memberId?: number
   readonly firstName?: string | null
@@ -22,9 +22,9 @@ export interface RiderIdentity {
   readonly ftp?: number
   readonly gitCommitHash?: string
   readonly appVersion?: string
-  /** Id of the workout that this rider has loaded. */
+  /** Id of the workout that this rider has opened. */
   readonly workoutId?: number
-  /** True for a simulated rider or a duplicate, which administrators can add. */
+  /** True for a simulated rider or a copy of one, which administrators can add for tests. */
   readonly isDebug?: boolean
 }
 
@@ -42,7 +42,7 @@ export interface RidersSurroundings {
 
 const hear = (voice: MediaStream): VoiceLevel => new MicLevelStore(voice)
 
-/** Values and services that all riders of a room share. */
+/** Values and services that all riders of a group share. */
 interface RoomContext {
   /** Id of the room's workout. */
   readonly workoutId: number | undefined
@@ -50,10 +50,10 @@ interface RoomContext {
   readonly listen: (voice: MediaStream) => VoiceLevel
 }
 
-/** Key of a rider. Room service and media service lead to the same one. */
+/** Identifies a rider in a group. The same rider gets the same key from their readings and from their sound and video. */
 export const riderKey = (username: string, instanceId: string) => `${username}-${instanceId}`
 
-/** Another rider of the group: identity, readings, sound and video. All changing values are observable. */
+/** Another rider of the group, with name, readings, sound and video. All changing values are observable. */
 export class GroupRider {
   actorNr: number | undefined
   readonly username: string
@@ -70,7 +70,7 @@ export class GroupRider {
   ftp: number | undefined
   liveSuggestedFtp: number | null = null
   testResult: FtpTestResult | null = null
-  /** Current tick of the rider's workout. Null before the start. */
+  /** The second of the workout that this rider is riding. Null before the start. */
   tick: number | null = null
   targetWatts: Sides = noTarget
   targetPercent: Sides = noTarget
@@ -79,7 +79,7 @@ export class GroupRider {
   isMicrophoneOn = false
 
   isConnectedToPhoton: boolean
-  /** True while the rider is cut off from the room but expected to return. */
+  /** True while the rider has lost the connection to the group but may return. */
   isSuspendedFromPhoton = false
   isConnectedToLiveSwitch = false
   audioStreamState: RTCPeerConnectionState = 'new'
@@ -89,15 +89,15 @@ export class GroupRider {
   videoStream: MediaStream | null = null
   analyser: VoiceLevel | null = null
 
-  /** Original rider, if this one is a duplicate. */
+  /** The real rider, if this one is a copy that an administrator has added for tests. */
   parentRider: GroupRider | null = null
-  /** Opens a duplicate of this rider, for administrators. */
+  /** Adds a copy of this rider to the screen, for administrators who test larger groups. */
   copyDownstreamConnection: (() => Promise<unknown>) | undefined
   readonly powerBarViewModel = new PowerGaugeModel(new RiderPowerStats(this))
   private received: GroupRiderData = { p: { t: 'w', v: null }, sP: null }
   readonly #duplicates = new Set<GroupRider>()
   #duplicateConnection: { close(): unknown } | undefined
-  /** Readings for the screen. They change only with the ticker, however often new ones arrive. */
+  /** The rider's readings as they are shown. They change at a steady rate, however often new readings arrive. */
   readonly #shown = computed(() => ({ ...this.received, updateId: this.around.ticker.updateId }), {
     equals: (one, other) => one.updateId === other.updateId,
   })
@@ -247,7 +247,7 @@ export class GroupRider {
     for (const duplicate of this.#duplicates) duplicate.onEventFromThisRider(message)
   }
 
-  /** Updates the values that a rider can change during the ride. */
+  /** Updates what can change about a rider during the ride. */
   setMutableProps({ firstName, ftp }: Pick<RiderIdentity, 'firstName' | 'ftp'>) {
     this.firstName = firstName ?? undefined
     this.ftp = ftp
@@ -307,7 +307,7 @@ export class GroupRider {
     this.#duplicateConnection?.close()
   }
 
-  /** Sets sample values, so that a card can be viewed without a rider. */
+  /** Sets sample readings, so that developers can see how a rider is shown without having one. */
   debugSetValues() {
     const target = { tLP: 76, tRP: 76, tLW: 237, tRW: 237 }
     const averages = { aP: 240, aTP: 240, aHR: 146, aC: 93 }
@@ -332,7 +332,7 @@ interface Sides {
 
 const noTarget: Sides = { left: null, right: null }
 
-/** Determines how often the displayed readings of other riders change. */
+/** Updates the shown readings of other riders at a steady rate, however often new ones arrive. */
 class UpdateTicker {
   updateId = 0
   #stop = () => {}
@@ -354,7 +354,7 @@ class UpdateTicker {
   }
 }
 
-/** Observable list of the other riders in a room, in the order in which they joined. */
+/** The other riders in a group, in the order in which they joined. The list is observable. */
 export class GroupRiders {
   readonly #riders = observable.map<string, GroupRider>({}, { deep: false })
   readonly #around: RoomContext & { ticker: UpdateTicker }

@@ -7,13 +7,13 @@ import { GroupMessageType, type GroupPlayerStatus, GroupPropertyKey, readGroupMe
 import { LoadBalancingClient, type RoomServiceAccess } from './room-service/client'
 import type { Room } from './room-service/room'
 
-/** A room in the list of group workouts. */
+/** A group ride in the list of those that are open now. */
 export interface OpenRoom {
   /** Code with which members join. */
   readonly name: string
   readonly athleteCount: number
   readonly athletes: readonly string[]
-  /** Largest number of riders. Undefined if there is no limit. */
+  /** Largest number of riders in this group. Undefined if there is no limit. */
   readonly maxAthletes?: number
   readonly isOpen: boolean
   readonly isVisible: boolean
@@ -22,14 +22,14 @@ export interface OpenRoom {
   /** Latest status of the host. */
   readonly status?: GroupPlayerStatus
   readonly workoutId?: number
-  /** The room's workout. Undefined if it isn't on this computer. */
+  /** The workout that the group rides. Undefined if it isn't on this computer. */
   readonly workout?: Workout
 }
 
-/** List of all members' rooms, for administrators. */
+/** List of the open group rides of all members, for administrators. */
 export class RoomListStore extends LoadBalancingClient {
   rooms: readonly Room[] = []
-  /** Rooms sorted by the number of riders. Undefined until the first list has arrived. */
+  /** Open group rides, sorted by the number of riders. Undefined until the first list has arrived. */
   gfRooms: readonly OpenRoom[] | undefined = undefined
   readonly #region: string
   readonly #stop: () => void
@@ -80,7 +80,7 @@ export class RoomListStore extends LoadBalancingClient {
   async #describe(rooms: readonly Room[]) {
     const fullestFirst = [...rooms].sort((one, other) => other.playerCount - one.playerCount)
     const described = await Promise.all(fullestFirst.map((room) => this.#openRoom(room)))
-    // Skip the result if a newer list has arrived meanwhile.
+    // Ignore this list of group rides if a newer one has arrived meanwhile.
     if (rooms === this.rooms) runInAction(() => (this.gfRooms = described))
   }
 

@@ -1,9 +1,9 @@
 import type { SocketStatus } from './room-service/client'
 
-/** Ports of the room service. One of the middle two is used for the room itself. */
+/** Ports of the service that connects the riders of a group. A group uses one of the middle two. */
 export const roomServicePorts = [19090, 19091, 19092, 19093] as const
 
-/** Records the states of connections while a room is joined, to find out later whether a firewall blocks them. */
+/** Records how connections open and close while the member joins a group ride, to find out later whether a firewall blocks them. */
 export class SocketStatusCollector {
   isCollecting = false
   readonly statusLog: { port: number; status: SocketStatus }[] = []
@@ -19,12 +19,12 @@ export class SocketStatusCollector {
     this.isCollecting = false
   }
 
-  /** Records a new state of a connection. */
+  /** Records that the connection to a port has opened, closed or failed. */
   collect(port: number, status: SocketStatus) {
     if (this.isCollecting && this.ports.includes(port)) this.statusLog.push({ port, status })
   }
 
-  /** Ports whose connection was established and closed properly. */
+  /** Ports to which a connection was opened and properly closed again. */
   get previouslyConnectedPorts(): number[] {
     return this.#portsThatEndWith('ESTABLISHED', 'LAST_ACK')
   }
@@ -38,7 +38,10 @@ export class SocketStatusCollector {
     return this.#portsThatEndWith('SYN_SENT')
   }
 
-  /** True if the whole way was open. Joining uses three ports, and the first two connections are closed on the way. */
+  /**
+   * True if no connection that joining a group ride needs was blocked. It uses three ports one after the other, and closes the first two
+   * connections.
+   */
   get isWayOpen(): boolean {
     const { previouslyConnectedPorts: before, currentlyConnectedPorts: now } = this
     const [lobby, room, otherRoom, name] = roomServicePorts

@@ -10,15 +10,15 @@ import type { WorkoutPlayerViewModel } from '../player/view-model/workout-player
 import { numeric, record, text, whole } from './checks'
 import { type ClientSurroundings, ReturningClient } from './room-service/returning-client'
 
-/** Settings of the web service for streaming the data of solo rides. */
+/** Settings for sending the readings of riders who ride alone. The web service provides them. */
 export interface SoloStreamingSettings {
   readonly appId: string
   readonly appVersion: string
   readonly region: string
   readonly room: string
-  /** Milliseconds for which the room keeps the seat of a rider who was cut off. */
+  /** Milliseconds for which a rider who has lost the connection may return to the same place in the room. */
   readonly timeToLive: number
-  /** Group that receives the events. Clients who want them join it. */
+  /** Number of the group of receivers to which readings are sent. */
   readonly interestGroup: number
 }
 
@@ -40,7 +40,7 @@ export interface SoloStreamingSurroundings extends ClientSurroundings {
   readonly systemInfo: Pick<SystemInfoProvider, 'gitCommitHash' | 'appVersion'>
 }
 
-/** Client that sends events but receives none, since thousands of riders may be in the room. */
+/** Connection to a room that only sends readings and receives none, since thousands of riders may be there. */
 export class SoloStreamingRoomClient extends ReturningClient {
   constructor(
     { appId, appVersion, region, room: name, timeToLive }: SoloStreamingSettings,
@@ -66,7 +66,7 @@ export interface RoomStreamer {
   stop(): void
   setDeviceState(state: DeviceState): void
   setWorkoutName(name: string | null): void
-  /** Sets the tick that the player shows. */
+  /** Sets the second of the workout that is shown on the rider's screen, for sending it. */
   setWorkoutTime(tick: number | null): void
 }
 
@@ -104,14 +104,14 @@ export class RoomDeviceStreamer implements RoomStreamer {
     this.#raise(RoomEventCode.WorkoutTime, { t: tick })
   }
 
-  /** Sends an event. Outside of the room it's dropped. */
+  /** Sends the ride's data to the room. Without a connection it's dropped. */
   #raise(code: RoomEventCode, content: object) {
     const { client, interestGroup } = this
     if (client.isJoinedToRoom()) client.raiseEvent(code, { ...content, actorNr: client.myActor().actorNr }, { interestGroup })
   }
 }
 
-/** Behaviour for riding alone, which streams the ride's data if the web service asks for it. */
+/** How the player behaves when a member rides alone. It also sends the ride's readings to a room if the web service asks for it. */
 export class SoloModeBehavior extends DefaultPlayerBehavior {
   #streamer = nullRoomStreamer
 
@@ -124,7 +124,7 @@ export class SoloModeBehavior extends DefaultPlayerBehavior {
 
   override activate() {
     const { controller } = this
-    // Create a new streamer each time, as a stopped one can't be restarted.
+    // Create a new object for sending the readings each time, as a stopped one can't be restarted.
     const streamer = this.newStreamer()
     this.#streamer = streamer
     streamer.start()
@@ -150,7 +150,7 @@ export class SoloModeBehavior extends DefaultPlayerBehavior {
   }
 }
 
-/** Longest time in milliseconds that the start of a ride waits for the streaming settings. */
+/** Longest time in milliseconds that the start of a ride waits until the web service has told whether to send readings. */
 const patience = 3000
 
 export class SoloModeBehaviorFactory implements PlayerBehaviorFactory {

@@ -3,7 +3,7 @@ import { TestClock } from '../core/clock'
 import { GroupPlayerBridge, type GroupShareSettings } from './player-bridge'
 import type { GroupMessage } from './protocol'
 
-/** For tests: a bridge that records its messages instead of sending them. */
+/** For tests: a connection to a group that records its messages instead of sending them. */
 export class TestBridge extends GroupPlayerBridge {
   settings: GroupShareSettings = { ftp: 300, powerInPercentFtp: false, shareCadence: false, shareHeartRate: true, shareLiveFtp: true }
   readonly raised: GroupMessage[] = []
@@ -46,7 +46,7 @@ export class TestBridge extends GroupPlayerBridge {
     this.commands.push(command)
   }
 
-  /** Simulates that the recorded messages were sent. */
+  /** Acts as if the recorded messages had been sent to the group. */
   send() {
     for (const sent of this.#unsent.splice(0)) sent()
   }

@@ -1,6 +1,6 @@
 import { makeAutoObservable } from 'mobx'
 
-/** Observable size of a window in CSS pixels, like all lengths here. */
+/** Size of a window in CSS pixels, like all lengths in this file. It's observable. */
 export interface WindowSize {
   readonly innerWidth: number
   readonly innerHeight: number
@@ -22,10 +22,10 @@ export class CurrentWindowSize implements WindowSize {
   }
 }
 
-/** Space that is taken by other elements above, below and beside the pictures. */
+/** Space in the window that is taken by other elements above, below and beside the riders' videos. */
 const taken = { height: 389, width: 16 }
 const gap = 8
-/** Height of a picture divided by its width. */
+/** Height of a rider's video divided by its width. */
 const shape = 0.75
 const most = { columns: 19, rows: 3 }
 
@@ -36,7 +36,7 @@ interface Option {
   readonly width: number
 }
 
-/** Arranges the pictures of all riders as large as possible, on several pages if necessary. */
+/** Arranges the videos of all riders as large as possible, on several pages if necessary. */
 export class VideoGridController {
   readonly minVideoWidth = 0
   currentPage = 0

@@ -29,7 +29,7 @@ import { CurrentWindowSize } from './video-grid'
 
 const roomServiceAddress = derived(ApiBaseUrlProvider, (api) => socketAddress(api, config.roomServiceAddress, 'rooms'))
 
-/** Services that every client of the room service needs. */
+/** Services that every connection to a room of other riders needs. */
 const roomServices = (services: Services, tag: string) => ({
   service: services.get(RoomServiceAccess),
   members: services.get(MemberService),
@@ -59,7 +59,7 @@ const streaming = derived(Container, (container): SoloStreamingSurroundings => r
 
 const groupRoom = derived(GroupPlayerBridge, (bridge) => bridge as DesktopGroupNetworkManager)
 
-/** Services for group rides in the main window. */
+/** Services that the main window needs for group rides. */
 export const groupRide = [
   one(RoomServiceAccess, [roomServiceAddress]),
   one(AudioVideoStreamManager, [MemberSettingService, TaggedLoggerFactory]),

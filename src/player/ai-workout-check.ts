@@ -35,19 +35,21 @@ export interface CheckServices {
   readonly clock: Clock
 }
 
-/** Values with which administrators replace those of the service's answer. Null keeps the answer's value. */
+/** Values with which administrators replace those in the web service's answer, to test this check. Null keeps the answer's value. */
 export type CheckOverrides = {
   [name in 'idealWorkoutId' | 'improvement' | 'relativeComparison' | 'status']: number | null
 }
 
 const noOverrides: CheckOverrides = { idealWorkoutId: null, improvement: null, relativeComparison: null, status: null }
 
-/** Shortest time in milliseconds that the panel shows "analysing". A faster answer would make it flicker. */
+/**
+ * Shortest time in milliseconds for which the rider sees that the workout is being checked. A faster answer would make the panel flicker.
+ */
 const shortestCheck = 2000
 
-/** Checks before a ride whether another workout would benefit the rider more today, and lets them choose. */
+/** Asks the web service before a ride whether another workout would benefit the rider more today, and lets them choose. */
 export class AiWorkoutCheckStore {
-  /** True while the service checks the workout. Meanwhile, and while `isShown` is true, pedalling doesn't start the ride. */
+  /** True while the web service checks the workout. Meanwhile, and while the result is shown, pedalling doesn't start the ride. */
   loading = false
   isShown = false
   showAdminMode = false
@@ -57,7 +59,7 @@ export class AiWorkoutCheckStore {
   overrides = noOverrides
   private result: WorkoutComparison | null = null
   private plannedActivityId: string | null = null
-  /** True once the rider has seen the message that their workout is replaced by the ideal one. */
+  /** True once the rider has seen the message that the web service has replaced their workout by a better one. */
   private isChangeTold = false
   private search = new AbortController()
 
@@ -87,18 +89,18 @@ export class AiWorkoutCheckStore {
     return stateOf[result.relativeComparison] ?? AiWorkoutCheckState.NewSuggestion
   }
 
-  /** How much likelier the rider is to complete the ideal workout, in percent. It may exceed 100. */
+  /** How much likelier the rider is to complete the suggested workout than the chosen one, in percent. It may exceed 100. */
   get percentImprovement(): number {
     return Math.round(100 * (this.result?.improvement ?? 0))
   }
 
-  /** How likely the rider is to fail the planned workout, in percent, such as "12.3". Null for 10 % or less. */
+  /** How likely the rider is to fail the chosen workout, in percent, such as "12.3". Null for 10 % or less. */
   get originalFailurePercent(): string | null {
     const percent = 100 * (this.result?.originalPrediction?.failed ?? 0)
     return percent > 10 ? percent.toFixed(1) : null
   }
 
-  /** Starts the check. Does nothing if the ride or the rider is excluded from it. */
+  /** Asks the web service for a better workout. Does nothing for some workouts, such as tests, and for riders who have turned this off. */
   async init(plannedActivityId: string | null = null): Promise<void> {
     this.plannedActivityId = plannedActivityId
     if (!this.isWanted) return
@@ -106,7 +108,7 @@ export class AiWorkoutCheckStore {
     const { log } = this.services
     const search = new AbortController()
     this.search = search
-    /** Applies changes unless the rider has closed the panel: a late answer mustn't reopen it or delay the ride. */
+    /** Applies changes unless the rider has closed the panel meanwhile: a late answer mustn't reopen it or delay the ride. */
     const update = (changes: () => void) => void (search.signal.aborted || runInAction(changes))
     try {
       const original = await this.workoutWith(this.workoutId)
@@ -127,7 +129,7 @@ export class AiWorkoutCheckStore {
     }
   }
 
-  /** Repeats the check for administrators who have changed the `overrides`. */
+  /** Asks the web service again, for administrators who have changed the `overrides`. */
   async initAdmin(): Promise<void> {
     this.loading = true
     this.result = null
@@ -146,12 +148,15 @@ export class AiWorkoutCheckStore {
     })
   }
 
-  /** Records that the rider has seen the replacement: closing the panel accepts the ideal workout from now on. */
+  /** Called when the rider has seen that their workout is replaced by a better one. From now on, closing the panel accepts that. */
   tellChange() {
     this.isChangeTold = true
   }
 
-  /** Closes the panel and cancels a running check. If the workout was found good, closing accepts it as recommended. */
+  /**
+   * Closes the panel with the suggested workout and cancels a running check. If the chosen workout was already the best one, it's accepted
+   * as recommended.
+   */
   onClose(reason: 'AiWorkoutCheckClosed' | 'AiWorkoutCheckKeepWorkout' = 'AiWorkoutCheckKeepWorkout') {
     const { state, result, idealWorkout, workoutId } = this
     this.search.abort()
@@ -167,7 +172,7 @@ export class AiWorkoutCheckStore {
     this.showAdminMode = isShown
   }
 
-  /** Changes the overrides for the next check. */
+  /** Changes the values that replace those in the web service's next answer. */
   setOverrides(changes: Partial<CheckOverrides>) {
     this.overrides = { ...this.overrides, ...changes }
   }
@@ -178,7 +183,7 @@ export class AiWorkoutCheckStore {
 
   private get isWanted(): boolean {
     const { settings, online } = this.services
-    // Offline the check can't give an answer, so it isn't offered.
+    // Without the internet the web service can't look for a better workout.
     if (this.result || !online.isOnline) return false
     if (isFtpTestWorkout(this.workoutId) || isSurveyExcludedWorkout(this.workoutId)) return false
     return settings.value(MemberSettingKey.isAiWorkoutCheckEnabled) === true && settings.value(MemberSettingKey.ShowAdaptPlan)
@@ -196,7 +201,7 @@ export class AiWorkoutCheckStore {
     return { result, ideal: ideal || null }
   }
 
-  /** Loads a workout with its measured levels, which some members see. */
+  /** Loads a workout with its measured levels in each training zone, which some members see instead of the catalogue's. */
   private async workoutWith(id: number): Promise<Workout | null> {
     const workout = await this.services.workouts.fetchById(id)
     await workout?.load('measuredLevels')
@@ -219,7 +224,10 @@ const stateOf: Partial<Record<RelativeComparison, AiWorkoutCheckState>> = {
   [RelativeComparison.TooHard]: AiWorkoutCheckState.NewSuggestionTooHard,
 }
 
-/** Only structured workouts of the catalogue that train a zone can be compared. There are no predictions for sprints. */
+/**
+ * True if the web service can compare this workout with others: it must be from the catalogue and train a zone. There are no predictions
+ * for sprints.
+ */
 const canBeCompared = ({ isCustom, type, profileId, progressionId }: Workout): boolean =>
   !isCustom && type === WorkoutType.Custom && !!profileId && progressionId !== null && progressionId !== ProgressionId.Sprint
 

@@ -4,20 +4,20 @@ import type { WorkoutRecordRow } from '../db/tables/rides'
 import { replaceFile } from '../domain/helpers/replace-file'
 import { rideFolder, rideStartEnding, rideStartPath } from '../domain/workouts/file-paths'
 
-// Another process may lock the database for long just when a ride begins. Until the ride has its row, the row is kept in a file
-// next to the ride's own: if the application crashes meanwhile, nothing else tells whose ride it was.
+// When a ride begins, another process may lock the database for long. Until the ride is in the database, its data is kept in a file: if the
+// application crashes meanwhile, nothing else tells whose ride it was.
 
 export async function noteStart(files: FileSystem, ride: WorkoutRecordRow): Promise<void> {
   await replaceFile(files, rideStartPath(ride.id), JSON.stringify(ride))
 }
 
-/** Deletes the file once the ride's row is in the database. */
+/** Deletes the file with the data of a ride that has just begun. Called once the ride is in the database. */
 export async function forgetStart(files: FileSystem, rideId: string): Promise<void> {
   const path = rideStartPath(rideId)
   if (await files.exists(path)) await files.delete(path)
 }
 
-/** Ids of the rides whose row may be missing in the database. */
+/** Ids of the rides that have begun but may be missing in the database. */
 export async function begunRides(files: FileSystem): Promise<string[]> {
   if (!(await files.exists(rideFolder))) return []
   const names = await files.getFiles(rideFolder)

@@ -7,10 +7,7 @@ import type { WorkoutPlayerViewModel } from './view-model/workout-player-view-mo
 
 export type RidingMode = 'default' | 'group'
 
-/**
- * Everything that differs between riding alone and riding in a group. The view model asks this object instead of checking the
- * mode.
- */
+/** Everything that differs between riding alone and riding in a group. The screen's code asks this object instead of checking the mode. */
 export interface PlayerBehavior {
   readonly mode: RidingMode
   readonly canExtendWarmup: boolean
@@ -22,17 +19,17 @@ export interface PlayerBehavior {
   readonly isSeekAllowed: boolean
   readonly isWorkoutTextSoundEnabled: boolean
   readonly permitRampTestIntro: boolean
-  /** True if opening a page over the player pauses the ride. */
+  /** True if the ride pauses when the rider opens another page, such as the settings. */
   readonly pausesDueToNavigation: boolean
-  /** Stages in which the window can't be closed until the rider has saved or discarded the ride. */
+  /** Stages of a ride in which the window can't be closed until the rider has saved or discarded the ride. */
   readonly stagesBlockingAppClose: readonly (PlayerStageType | null)[]
-  /** Starts this behaviour. It may be called again after `inactivate`. */
+  /** Begins to control how the workout player behaves. It may be called again after `inactivate`. */
   activate(): void
   inactivate(): void
-  /** Called when the rider closes the window before the first start. */
+  /** Called when the rider closes the window before the ride has started. */
   closeApp(): void
   debugSeekToEnd(): void
-  /** Tick at which a paused ride continues. */
+  /** Second of the workout at which a paused ride continues. */
   getPlayProposalTick(): number
   onDeviceStateChanged(): void
   /** Called when the rider gives up a ramp test that was too short for a result. */
@@ -42,18 +39,18 @@ export interface PlayerBehavior {
   onUpdateIntervalSummary(summary: PlayedIntervalSummary): void
 }
 
-/** How the player reacts when the rider wants to end the ride. */
+/** What happens when the rider wants to end the ride. */
 export interface EndPlan {
   readonly modalTitle: string
-  /** True to pause the ride before the question appears. */
+  /** True to pause the ride before the rider is asked whether to save it. */
   readonly pause: boolean
-  /** True if a ramp test shows its own questions instead. */
+  /** True if the rider of a ramp test is asked other questions at the end, about the new FTP. */
   readonly requiresRampTestEndHandling: boolean
   /** Called after the ride was saved, discarded or left. */
   finalize(): void
 }
 
-/** Behaviour for riding alone. Other modes extend it. */
+/** How the workout player behaves when a member rides alone. The class for group rides extends this one. */
 export class DefaultPlayerBehavior implements PlayerBehavior {
   readonly mode: RidingMode = 'default'
   readonly canExtendWarmup: boolean = true
@@ -117,9 +114,11 @@ export class DefaultPlayerBehavior implements PlayerBehavior {
   onUpdateIntervalSummary(_summary: PlayedIntervalSummary) {}
 }
 
-/** Creates the behaviour of one riding mode. A window has one factory for each mode that it offers. */
+/**
+ * Creates the object that controls how the workout player behaves, alone or in a group. A window has one factory for each of these modes.
+ */
 export class PlayerBehaviorFactory {
-  /** Loads what the mode needs. Called before each ride. */
+  /** Loads what is needed for riding alone or in a group. Called before each ride. */
   async init(): Promise<void> {}
 
   create(controller: WorkoutPlayerViewModel): PlayerBehavior {

@@ -2,23 +2,23 @@ import { makeAutoObservable, observableRef } from 'mobx'
 import type { ComponentType } from 'react'
 
 export interface BottomSheet<Props extends object = any> {
-  /** Content of the sheet. Default: the card that warns of missing power. */
+  /** What the panel at the lower edge of the window shows. Default: the warning that no device measures power. */
   component?: ComponentType<Props>
   props?: Props
   config?: object
 }
 
-/** Props of the card that warns of missing power. */
+/** Texts and buttons of the warning that no device measures power. */
 export interface NoPowerCardProps {
   title: string
   text: string
   primaryActionText: string
   primaryAction: () => void
-  /** Called by the button that closes the card. */
+  /** Called by the button that closes the warning about missing power. */
   secondaryAction: () => void
 }
 
-/** The sheet at the lower edge of the player. */
+/** The panel that slides in at the lower edge of the window during a ride. */
 export class PlayerBottomSheetService {
   component: ComponentType<any> | null = null
   config: { readonly isOpen?: boolean } = {}
@@ -38,7 +38,7 @@ export class PlayerBottomSheetService {
     this.config = { ...config, isOpen: true }
   }
 
-  /** Closes the sheet but keeps its content, which may still be fading out. */
+  /** Closes the panel at the lower edge but keeps its content, which may still be fading out. */
   close() {
     this.config = { ...this.config, isOpen: false }
   }

@@ -6,8 +6,8 @@ import type { CourseAtTick } from './course/course-at-tick'
 import type { RidePersistence } from './ride-persistence'
 
 /**
- * Longest time in milliseconds to wait for the ride's file. Riders wait 15 seconds for their survey, and an incomplete file is
- * enough to classify the ride.
+ * Longest time in milliseconds to wait until the ride's file is complete. Riders wait 15 seconds for the questions after their ride, and
+ * the web service can judge an incomplete one as well.
  */
 const longestWriting = 10_000
 
@@ -16,13 +16,13 @@ interface ClassifiedRide {
   readonly ftp: number
   readonly memberId: number
   readonly isTest: boolean
-  /** The course at the start of the ride. */
+  /** The workout's target powers as they were at the start of the ride. */
   readonly course: CourseAtTick
 }
 
 /**
- * Has the web service classify a ride when the rider reaches the cooldown, so that the survey is ready at the end. Rides that
- * end earlier are classified when the survey is opened.
+ * Sends a ride to the web service when its cooldown begins. The service judges how the ride went, so that the questions for the rider are
+ * ready at the end. Rides that end earlier are sent at their end.
  */
 export class ClassificationTrigger {
   #isQueued = false
@@ -45,9 +45,9 @@ export class ClassificationTrigger {
       memberId,
       workoutId: initial.workoutId,
       beforeCooldown: false,
-      // Only the original points of the course: time that was added is in `extendIntervals`.
+      // Only the workout as it was at the start: time that the rider has added is in `extendIntervals`.
       tickData: { ...persistence.tickData, sparseCourseData: [...initial.sparsePoints] },
-      // A simulated ride produces all its seconds at once, so none of them may be written yet.
+      // A simulated ride produces all its seconds at once, so none of them may be in the file yet.
       dataFlushed: awaitWithTimeout(persistence.written(), longestWriting),
     })
     void this.service.classifyQueuedRideData(guid)

@@ -23,7 +23,10 @@ function clockFrom(firstTick: number, beats: Beats = beatsBy(time)) {
   const write = (line: string) => void lines.push(line)
   const makeTaggedLogger = () => ({ log: write, logWithIndexing: write, logWithoutIndexing() {} }) as any
   const clock = new PlayerClockFactory(bus, { makeTaggedLogger }, beats).create((listener) => over.subscribe(listener), firstTick)
-  /** Played ticks, each with its timestamp and the time when it was played, in milliseconds since the start. */
+  /**
+   * Seconds of the workout that the clock has played. Each has the time for which it was due and the time when it was played, in
+   * milliseconds since the start.
+   */
   const played: [tick: number, timestamp: number, at: number][] = []
   clock.onTick((tick) => played.push([tick, clock.lastTickTimestamp!.getTime() - start, time.now() - start]))
   return { clock, played: () => played.splice(0) }
@@ -69,7 +72,7 @@ test('Turbo mode plays ten ticks per second', async () => {
   expect(played()).toEqual([[9, 1700, 1700]])
 })
 
-/** Clock beats that the test triggers itself, each with a given time. */
+/** Replaces the timer that drives the clock: the test triggers each signal itself and says which time it is. */
 function handBeats() {
   let beat: (at: Moment) => void
   const beats: Beats = {
@@ -93,7 +96,7 @@ test.each([
   beatAt(0)
   beatAt(running!, date)
   expect(played().map(([tick]) => tick)).toEqual(expected)
-  // After a sleep, counting starts again with the next beat.
+  // After the computer has slept, the clock starts counting anew with the next signal of its timer.
   if (expected.length) return
   beatAt(running! + 100, date! + 100)
   beatAt(running! + 1100, date! + 1100)

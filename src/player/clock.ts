@@ -9,12 +9,15 @@ import type { Beats, Moment } from '../platform/node/beat'
 
 const normalSpeed = 1000
 const turboSpeed = 100
-/** How often the clock checks within a tick whether the next one is due. The shortest tick is therefore 10 ms. */
+/**
+ * How often per second of the workout the clock checks whether the next second is due. When workouts are played faster, a second lasts 10
+ * ms or more.
+ */
 const looksPerTick = 10
-/** If two beats are further apart than this (in milliseconds), the computer slept in between. */
+/** If two signals of the timer are further apart than this (in milliseconds), the computer slept in between. */
 const sleep = 10_000
 
-/** Creates the clock of a ride. `subscribeToDispose` registers a callback for the end of the ride. */
+/** Creates the clock that plays the seconds of a workout. It calls `subscribeToDispose` to be told when the ride is over. */
 export class PlayerClockFactory {
   constructor(
     private readonly messageBus: Pick<MessageBus, 'subscribe'>,
@@ -31,11 +34,11 @@ export class PlayerClockFactory {
 }
 
 /**
- * Turns real time into ticks, the seconds of a workout. After the page was blocked, all missed ticks are played at once. A
- * listener that throws is logged and stops neither the others nor the ride.
+ * Plays a workout second by second (each is called a tick). If the page was blocked, all missed seconds are played at once. If a listener
+ * throws, that's logged, and the others are still called.
  */
 export class IntervalWorkoutPlayerClock {
-  /** Time of the tick that is being played or was played last; null after a stop. Ticks are exactly one period apart. */
+  /** Time for which the last played second of the workout was due; null after a stop. These times have equal distances. */
   lastTickTimestamp: Date | null = null
   readonly #nextTick: ObservableValue<number>
   readonly #ticks = new SimpleEmitter<number>()
@@ -72,7 +75,7 @@ export class IntervalWorkoutPlayerClock {
     return this.#pausedTicks.subscribe(listener)
   }
 
-  /** Calls the listener with the current value and then at each change. */
+  /** Calls the listener with the workout's next second, at once and whenever it changes. */
   onNextTickChange(listener: (tick: number) => void): () => void {
     return this.#nextTick.subscribe(listener)
   }
@@ -96,12 +99,12 @@ export class IntervalWorkoutPlayerClock {
     this.#stop()
   }
 
-  /** Continues the ride at this tick. It's played when the next tick would have been due. */
+  /** Continues the ride at this second of the workout. It's played when the next second would have been due. */
   seek(tick: number) {
     this.#nextTick.emit(tick, (error) => this.#failed(`the change to tick ${tick}`, error))
   }
 
-  /** Sets the length of a tick in milliseconds. */
+  /** Sets how many milliseconds a second of the workout lasts. Fewer than 1000 play the workout faster. */
   setClockSpeed(ms: number) {
     if (ms < looksPerTick)
       this.log.logWithoutIndexing(
@@ -122,7 +125,7 @@ export class IntervalWorkoutPlayerClock {
     this.log.logWithoutIndexing(`Turbo mode ${isOn ? 'ON' : 'OFF'}`)
   }
 
-  /** Plays tick 0 at once, and any other first tick after a whole period. */
+  /** Starts the clock. Second 0 of the workout is played at once, any other first second after a pause of one second. */
   #run() {
     this.#endRun()
     const period = this.#msBetweenTicks
@@ -169,7 +172,7 @@ export class IntervalWorkoutPlayerClock {
     this.lastTickTimestamp = null
   }
 
-  /** Calls `work` at each beat. Beats that are still on their way when the timer is stopped are ignored. */
+  /** Calls `work` at each signal of a timer. Signals that are still on their way when the timer is stopped are ignored. */
   #startTimer(every: number, work: (now: Moment) => void): () => void {
     let isOn = true
     const ended = this.beats.start(every, (now) => {
@@ -186,5 +189,8 @@ export class IntervalWorkoutPlayerClock {
   }
 }
 
-/** Compares both clocks, as some systems stop the monotonic one during sleep. A date that was set back is ignored. */
+/**
+ * True if the computer slept between two signals of the timer. Both of its clocks are compared, as some systems stop one of them during
+ * sleep. A date that was set back is ignored.
+ */
 const hasSleptBetween = (last: Moment, now: Moment) => now.running - last.running > sleep || now.date - last.date > sleep

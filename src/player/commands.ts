@@ -1,4 +1,4 @@
-/** Stage of a ride. Variables of this type are null before the ride begins. */
+/** Tells whether a ride is running, paused or over. Before the ride begins, null is used instead. */
 export enum PlayerStageType {
   Running = 0,
   Paused = 1,
@@ -7,7 +7,9 @@ export enum PlayerStageType {
   Discarded = 4,
 }
 
-/** Stage of a ride for screens. Unlike `PlayerStageType` it includes the question about a new FTP. */
+/**
+ * Tells screens whether a ride is running, paused or over. Unlike `PlayerStageType` it also has a value for the question about a new FTP.
+ */
 export enum PlayerStage {
   Running = 'Running',
   Paused = 'Paused',
@@ -30,7 +32,7 @@ export enum PlayerMessage {
   Seek = 'SEEK',
 }
 
-/** Messages that the view model sends to the player. */
+/** Commands from the ride's screen to the workout player. */
 export type ControlMessage =
   | { type: PlayerMessage.Play | PlayerMessage.Pause | PlayerMessage.Dispose | PlayerMessage.Discard | PlayerMessage.Save }
   | ExtendIntervalRequested
@@ -43,24 +45,24 @@ export interface ExtendIntervalRequested {
   type: PlayerMessage.ExtendIntervalRequested
   /** True to remove the latest extension. */
   undo: boolean
-  /** Seconds to add; 0 for an undo. */
+  /** Seconds by which the interval becomes longer; 0 to undo that. */
   duration: number
-  /** Tick that was on screen when the rider pressed the button. */
+  /** Second of the workout that was on screen when the rider pressed the button. */
   requestedAtTick: number
   isWarmupExtendable: boolean
 }
 
 export interface IntensityChangeRequested {
   type: PlayerMessage.IntensityChangeRequested
-  /** Change from the previous intensity in percentage points. */
+  /** Change of the workout's intensity in percentage points. */
   percentChange: number
-  /** New intensity in percent, from 1 to 999. */
+  /** New intensity of the workout in percent, from 1 to 999. */
   value: number
 }
 
 export interface CreateRampTestCooldown {
   type: PlayerMessage.CreateRampTestCooldown
-  /** FTP in watts on which the cooldown is based. */
+  /** FTP in watts from which the target power of the cooldown is computed. */
   cooldownFtp: number
 }
 
@@ -71,19 +73,19 @@ export interface FtpPromptResponse {
   recommendedFtp: number
 }
 
-/** Events that the player raises itself during a ride. */
+/** Events that the workout player raises itself during a ride. */
 export interface PlayerInternalEvent {
   type: 'END_TICK_REACHED' | 'RAMP_TEST_COOLDOWN_CREATED'
 }
 
 export enum CompletionType {
-  /** The course was ridden to its end. */
+  /** The ride is over because the workout was ridden to its end. */
   EndTickReached = 0,
-  /** The rider ended the ride and saved it. */
+  /** The ride is over because the rider ended and saved it. */
   UserRequested = 1,
 }
 
-/** Immutable record of the current stage: each transition creates a new one. */
+/** Tells whether a ride is running, paused or over. The object never changes: each change of the ride creates a new one. */
 export interface StageRecord {
   readonly stage: PlayerStageType | null
   /** Set only if `stage` is `WorkoutComplete`. */

@@ -12,7 +12,7 @@ import { CrashedRides, rideFilesAreRepaired, runRideFileRepair } from './crashed
 import { motivationKey } from './motivation-answers'
 import { recordingIn, simpleCourse, TestPlayer } from './test-recording'
 
-/** Time of the last second that `ride` records. */
+/** Time of the last second of the ride that the function `ride` records. */
 const end = Date.UTC(2024, 2, 5, 18) + 4000
 
 let folder: string
@@ -48,7 +48,7 @@ async function crash({ memberId = 7 as number | null, now = end + 50 * 60_000 } 
     services.loggers.makeTaggedLogger(''),
     new TestClock(now),
   )
-  /** Records a ride up to second 4 without ending it, as if the process had been killed. */
+  /** Records a ride up to second 4 without ending it, as if the application had crashed. */
   async function ride(guid: string, { seconds = 5, workoutId = 12, row = {} as Partial<WorkoutRecordRow>, member = 7 } = {}) {
     const isRampTest = workoutId === FtpTestWorkouts.RampTest
     const intervals = [{ name: 'Workout', start: 0, end: isRampTest ? 360_000 : 600, isFake: false, isTest: false }]

@@ -27,7 +27,7 @@ import { drawChart, rideSummary } from './ride-record'
 
 const repairs = new WeakMap<object, Promise<unknown>>()
 
-/** Runs repairs one after the other, without a time limit. `files` identifies the data directory. */
+/** Runs repairs of ride files one after the other, without a time limit. `files` stands for the data directory. */
 export function runRideFileRepair<T>(files: object, repair: () => Promise<T>): Promise<T> {
   const run = (repairs.get(files) ?? Promise.resolve()).then(repair)
   const settled = run.catch(() => {}).finally(() => repairs.get(files) === settled && repairs.delete(files))
@@ -35,12 +35,12 @@ export function runRideFileRepair<T>(files: object, repair: () => Promise<T>): P
   return run
 }
 
-/** Resolves when no repair runs. Call it before reading the files of rides. */
+/** Resolves when no ride file is being repaired. Call it before reading the files of rides. */
 export async function rideFilesAreRepaired(files: object): Promise<void> {
   while (repairs.has(files)) await repairs.get(files)
 }
 
-/** Time after its last second during which a ride is offered to be resumed. */
+/** A rider can resume an interrupted ride until this long after its last second. */
 const resumable = { hours: 1 }
 
 /** Finds rides that were interrupted by a crash, and makes complete rides of what was recorded. */
@@ -62,8 +62,8 @@ export class CrashedRides {
   ) {}
 
   /**
-   * Repairs rides and then requests the full sync that each start needs. Call it once, when the main window starts. Never
-   * rejects.
+   * Repairs interrupted rides and then requests the exchange with the web service that each start of the application needs. Call it once,
+   * when the main window starts. Never rejects.
    */
   async repairThenSync(): Promise<void> {
     try {
@@ -75,12 +75,12 @@ export class CrashedRides {
     await this.syncService.syncFull().catch((error: unknown) => this.log.logWithIndexing("Failed to start the launch's full sync:", error))
   }
 
-  /** Repairs all interrupted rides and returns their ids. The newest one that can be resumed is offered to its rider. */
+  /** Repairs all interrupted rides and returns their ids. The rider is asked whether to resume the newest one, if that's possible. */
   async repairCrashedRidesForAllMembers(): Promise<string[]> {
     this.log.logWithoutIndexing('Repairing crashed rides (if any)')
     for (const id of await begunRides(this.files)) await this.#giveRow(id)
     const unstable = await this.rides.unstableRidesForAllMembers()
-    // Skip discarded rides: they only wait for the sync that deletes them.
+    // Skip rides that the rider has discarded: they are only kept until the web service has deleted them too.
     const crashed = unstable.filter((ride) => !ride.isOutside && ride.workoutId !== null && !ride.isDeleted)
     this.log.logWithoutIndexing(`Found ${crashed.length} crashed rides`)
     const { memberId } = this.credentials
@@ -89,7 +89,7 @@ export class CrashedRides {
       return []
     }
     await this.#checkOffer(memberId)
-    // Stores answers about motivation, which normally happens at the end of a ride.
+    // Store in the rides what riders have answered about their motivation. Normally this happens at the end of a ride.
     await storeWaitingMotivation(this.storedSettings, this.rides).catch((error) =>
       this.log.logWithIndexing('Could not give rides the answers about motivation that waited for them', error),
     )
@@ -106,7 +106,7 @@ export class CrashedRides {
     return repaired
   }
 
-  /** Creates the row of a ride if the application crashed before the database had it. */
+  /** Creates the database row of a ride if the application crashed before the database had it. */
   async #giveRow(rideId: string) {
     try {
       const isLost = (await this.files.exists(rideFilePath(rideId))) && !(await this.rides.find(rideId))
@@ -127,8 +127,8 @@ export class CrashedRides {
   }
 
   /**
-   * Withdraws the offer to resume a ride if it's too old, or if the ride or its workout is deleted. An upload of the ride
-   * doesn't matter: repaired rides are uploaded at once, and the application may crash again before the rider has answered.
+   * No longer offers the rider to resume an interrupted ride if it's too old, or if the ride or its workout is deleted. It doesn't matter
+   * whether the ride was uploaded: repaired rides are uploaded at once, and the application may crash again before the rider has answered.
    */
   async #checkOffer(memberId: number) {
     try {
@@ -150,12 +150,12 @@ export class CrashedRides {
     return last.startOf('minute') >= now.minus(resumable).startOf('minute') && (await this.workouts.find(workoutId)) !== null
   }
 
-  /** Repairs a ride. A ride without any second is discarded, and the result is false. */
+  /** Makes a complete ride of one that was interrupted. If no second of it was recorded, it's discarded, and the result is false. */
   async #repair(ride: WorkoutRecordRow, memberId: number): Promise<boolean> {
     const data = await this.data.readData(ride.id)
     const lastTick = data.workoutData.findLast(({ status }) => status !== TickStatus.Paused)?.ticks
     if (lastTick === undefined) {
-      // The row has a duration, so the file is lost. Keep the ride, as the web service may have its seconds.
+      // The database has a duration for the ride, so its file is lost. Keep the ride, as the web service may have its seconds.
       if (ride.duration.toMillis() > 0) throw new Error('The ride has lost its file')
       this.log.logWithoutIndexing(`Ride ${ride.id} ended before its first second and is discarded`)
       await this.storage.discard(ride.id)
@@ -167,7 +167,7 @@ export class CrashedRides {
     const imagesLastGenerated = await drawChart(this.images, { ...ride, ...summary }, repaired, this.log)
     const lastTime = data.workoutData.findLast(({ time }) => time)?.time
     if (lastTick >= (course.lastTick ?? Number.POSITIVE_INFINITY)) {
-      // The ride was complete and only had to be stored. An offer from an earlier crash may remain.
+      // The rider had finished the workout, and the ride only had to be stored. So don't offer to resume it.
       await this.settings.clearCrashedRide(ride.id)
     } else if (lastTime && (await this.#isResumable(ride, memberId, DateTime.fromJSDate(lastTime)))) {
       await this.settings.addOrUpdate(DeviceSettingKey.CrashedRideId, ride.id)
@@ -180,11 +180,13 @@ export class CrashedRides {
   }
 }
 
-/** Course of the ride from its own file. Trainer modes and texts aren't needed any more, so the workout's file may be missing. */
+/**
+ * Reads the ridden workout from the ride's own file. Trainer modes and texts aren't needed any more, so the workout's file may be missing.
+ */
 function courseOf({ workoutId, originalFtp }: WorkoutRecordRow, data: RideData, lastTick: number) {
   const workout = { sparsePoints: [], realIntervals: [], trainerModes: [], workoutTexts: [], cooldownTextStart: null }
   const course = courseForResumedRide(workout, workoutId!, data, originalFtp)
-  // Without a cooldown, the whole-workout interval of a ramp test has a provisional end after 100 hours.
+  // A ramp test without a cooldown has no real end yet, only a preliminary one after 100 hours.
   const hasNoEnd =
     isRampTest(workoutId) && course.intervals.some((one) => isWholeWorkoutInterval(one) && one.end > course.lastTickToDisplay)
   return hasNoEnd ? endedAt(course, lastTick) : course

@@ -7,7 +7,7 @@ const ridden = (...stretches: (readonly [seconds: number, power: number | null])
 test.each([
   ['a second too short', 200, ridden([479, 250]), -1],
   ['one power throughout', 200, ridden([480, 250]), 188],
-  // The last five minutes average 300 W.
+  // In this ramp test the rider's power in the last five minutes averages 300 W.
   ['a hard last minute counts in part', 250, ridden([300, 100], [240, 275], [60, 400]), 265],
   ['the first minute after the warmup is the best', 250, ridden([300, 200], [60, 300], [200, 100]), 200],
   ['silent sensors count as nothing', 200, ridden([480, null]), 0],

@@ -15,12 +15,12 @@ export const hasEnoughRampTestData = (ticks: Powers): boolean => ticks.length >=
 export const isValidFtp = (ftp: number | null | undefined): ftp is number => ftp != null && ftp >= 1 && ftp <= 1000
 
 /**
- * FTP in whole watts from a ramp test. `basedOnFtp` is the FTP from which the test's targets were computed. -1 if the test was
- * too short.
+ * Computes the rider's new FTP in whole watts from a ramp test. `basedOnFtp` is the old FTP, from which the test's target powers were
+ * computed. -1 if the test was too short.
  */
 export const calculateRampTestFtp = (basedOnFtp: number, ticks: Powers): number => new BestMinute(ticks).ftp(basedOnFtp)
 
-/** FTP from the average power of the test's intervals. `explanation` is for the log. */
+/** Computes the rider's new FTP from the average power in the workout's test intervals. `explanation` says in the log why there is none. */
 export function calculateFtpFromNonRampTest(
   ftpMultiplier: number,
   testIntervals: readonly Pick<WorkoutInterval, 'start' | 'end'>[],
@@ -37,9 +37,9 @@ export function calculateFtpFromNonRampTest(
   return ftp > 0 ? { ftp, explanation: null } : without(`the calculated average was ${ftp}`)
 }
 
-/** Computes in each second of a ramp test the FTP that the test would give now. */
+/** Computes in each second of a ramp test which FTP the rider would get if the test ended now. */
 export class RampTestFtpTracker {
-  /** FTP in watts that the test would give now. */
+  /** FTP in watts that the rider would get if the test ended now. */
   suggestedFtp?: number = undefined
   ftpFinalized = false
   #best?: BestMinute
@@ -55,18 +55,21 @@ export class RampTestFtpTracker {
     this.suggestedFtp = isValidFtp(suggested) ? suggested : undefined
   }
 
-  /** Fixes the FTP after the rider has accepted or rejected the offer. */
+  /** Called when the rider has accepted or rejected the new FTP. From now on it doesn't change. */
   setFinalFtp(ftp: number) {
     this.ftpFinalized = true
     this.suggestedFtp = ftp
   }
 }
 
-/** Finds the minute with the highest power after the warmup. Each second is read only once, so long tests stay fast. */
+/**
+ * Finds the minute of a ramp test with the highest power after the warmup. Each second is read only once, so that long tests don't take
+ * longer.
+ */
 class BestMinute {
   #next = 0
   #last: Powers[number] | undefined
-  /** Sum of the power over the last minute. */
+  /** Sum of the power readings in the last minute. */
   #current = 0
   #best = 0
   #end = 0
@@ -75,7 +78,7 @@ class BestMinute {
     this.readOn()
   }
 
-  /** True if seconds were only added since the last call, not removed or replaced. */
+  /** True if the ride has only got new seconds since the last call. False if earlier ones were removed or replaced. */
   canReadOn(ticks: Powers): boolean {
     return ticks === this.ticks && this.#last === ticks[this.#next - 1]
   }
@@ -94,8 +97,8 @@ class BestMinute {
   }
 
   /**
-   * Three quarters of the power of the best minute. If that minute was much harder than the five minutes that end with it, half
-   * of the difference beyond 12 % of the old FTP is subtracted.
+   * Computes the FTP: three quarters of the power of the best minute. If that minute was much harder than the five minutes that end with
+   * it, half of the difference beyond 12 % of the old FTP is subtracted.
    */
   ftp(basedOnFtp: number): number {
     if (!hasEnoughRampTestData(this.ticks)) return -1

@@ -10,12 +10,12 @@ export interface RecordedTick {
   readonly heartRate: number | null
   readonly power: number | null
   readonly speed: number | null
-  /** Unrounded target power at the start of the second. */
+  /** Target power in watts at the start of the second, not rounded. */
   readonly leftTargetPower: number | null
   readonly rightTargetPower: number | null
 }
 
-/** Averages of a ridden interval in whole numbers. Null if nothing was measured. */
+/** Average readings of an interval that was ridden, in whole numbers. Null if nothing was measured. */
 export interface PlayedIntervalSummary {
   readonly startTick: number
   readonly endTick: number
@@ -24,14 +24,14 @@ export interface PlayedIntervalSummary {
   readonly averagePower: number | null
   readonly averageHeartRate: number | null
   readonly averageCadence: number | null
-  /** True if the workout names this interval. */
+  /** True if the workout has this interval. False for the whole workout, and for those that only fill a gap. */
   readonly isCourseInterval: boolean
   readonly isFake: boolean
 }
 
 /**
- * Returns a function that summarises the current interval up to a tick, or null if there is no interval. During the ride each
- * call only adds the new seconds.
+ * Returns a function that computes the averages of the current interval up to the given second, or null if there is no interval. During the
+ * ride each call only adds the new seconds.
  */
 export function trackIntervals(course: CourseAtTick, ticks: readonly RecordedTick[]): (tick: number) => PlayedIntervalSummary | null {
   let sums: IntervalSums | undefined
@@ -43,7 +43,7 @@ export function trackIntervals(course: CourseAtTick, ticks: readonly RecordedTic
   }
 }
 
-/** Raises an event with the summary of each interval when its end is reached. */
+/** Raises an event with the average readings of an interval when the rider reaches its end. */
 export class IntervalCompletionTracker {
   readonly intervalCompletedEvents = new SimpleEmitter<PlayedIntervalSummary>()
 
@@ -71,7 +71,10 @@ class IntervalSums {
     this.#last = ticks[this.#next - 1]
   }
 
-  /** False if `tick` lies before the added seconds, or if these were replaced after a rewind. */
+  /**
+   * True if only new seconds have to be added to the averages. False if `tick` is an earlier second, or if the rider went back and rode
+   * some seconds again.
+   */
   canGoOnTo(tick: number): boolean {
     return this.#last === this.ticks[this.#next - 1] && (this.#last?.ticks ?? 0) <= tick
   }
@@ -94,7 +97,7 @@ class IntervalSums {
 
   #add(second: RecordedTick) {
     this.#last = second
-    // The intensity may have changed since, so take the target from the current course.
+    // The rider may have changed the workout's intensity since, so take the target power from the current workout.
     const target = this.course.targetPowerAtTickUnrounded(second.ticks).rightWatts
     this.#target.add(Math.round(target ?? 0), second.rightTargetPower !== null)
     this.#power.add(second.power, second.power !== null)

@@ -5,7 +5,7 @@ import type { Member } from '../members/member'
 import type { MemberService } from '../members/member-service'
 import { MemberSettingKey, type PowerDisplayMode } from '../members/setting-keys'
 
-/** Settings of the rider for all rides. */
+/** Settings of the rider that apply to all their rides. */
 export interface PlayerSettings {
   readonly isPedalToPlayEnabled: boolean
   readonly isWorkoutTextEnabled: boolean
@@ -13,13 +13,13 @@ export interface PlayerSettings {
   readonly isWorkoutIntervalSoundEnabled: boolean
   /** Volume from 0 to 1. */
   readonly audioVolume: number
-  /** Seconds over which the displayed power is averaged. */
+  /** The shown power is the average over this many seconds. */
   readonly powerSmoothingPeriod: number
 }
 
 export type PlayerMembers = Pick<MemberService, 'current' | 'update' | 'updateFtp' | 'memberSettingService'>
 
-/** The signed-in member and their settings, as the player needs them. */
+/** What the workout player needs to know about the signed-in member, such as settings. */
 export class PlayerMemberStore {
   constructor(private readonly members: PlayerMembers) {
     makeAutoObservable<this, 'members'>(this, { members: false })
@@ -49,7 +49,7 @@ export class PlayerMemberStore {
     return this.members.memberSettingService.value(MemberSettingKey.isAiWorkoutCheckEnabled) ?? false
   }
 
-  /** True if riders can extend a workout by pedalling on. Extensions can then be undone for longer. */
+  /** True if a workout becomes longer when the rider pedals on at its end. They then have more time to undo that. */
   get isPedalToExtendEnabled(): boolean {
     return this.members.memberSettingService.value(MemberSettingKey.PedalToExtendWorkout)
   }

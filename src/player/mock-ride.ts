@@ -3,15 +3,15 @@ import type { CourseAtTick } from './course/course-at-tick'
 import type { PlayedTick } from './player-core'
 
 export interface MockRideOptions {
-  /** Power as a factor of the target. */
+  /** Power of the simulated rider, as a factor of the target power. */
   multiplier: number
-  /** Length of a pause in the middle of the ride. */
+  /** Length of a pause in the middle of the simulated ride, in seconds. */
   pauseGapSeconds: number
 }
 
 /**
- * For developers: plays a whole workout at once, so that there is a ride to look at. It ends at `now`. Does nothing for ramp
- * tests and free rides.
+ * For developers: simulates a ride of the whole workout in a moment, so that there is one to look at. It ends at the time `now`. Does
+ * nothing for ramp tests and workouts without target power.
  */
 export function generateMockRide(
   course: CourseAtTick,

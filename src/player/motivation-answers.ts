@@ -5,16 +5,18 @@ import type { MemberSettingService } from '../members/member-settings'
 
 const prefix = 'Motivation-'
 
-/** Key of the setting that holds the rider's answer about motivation until the ride has a row. */
+/**
+ * Riders can say how motivated they are before the ride is in the database. Until then their answer is kept in the setting with this key.
+ */
 export const motivationKey = (rideGuid: string) => prefix + rideGuid
 
 type Rides = Pick<WorkoutRecordRepository, 'update'>
 
-/** Stores the answer in the ride's row. False if there is no such ride. */
+/** Stores in the ride how motivated the rider was. False if there is no such ride. */
 export const storeMotivation = (rides: Rides, rideGuid: string, motivation: number): Promise<boolean> =>
   rides.update({ id: rideGuid, motivation, updated: DateTime.utc(), isSynchronized: false })
 
-/** Moves the answer to another ride, when the rider replaces the workout after answering. */
+/** Keeps the answer about the rider's motivation if they choose another workout after answering, which starts a new ride. */
 export async function moveMotivation(
   settings: Pick<MemberSettingService, 'value' | 'addOrUpdate' | 'deleteByIdBatch'>,
   from: string,
@@ -26,7 +28,7 @@ export async function moveMotivation(
   await settings.deleteByIdBatch([motivationKey(from)])
 }
 
-/** Stores the answers that were still waiting in settings when the application crashed, for the rides of all members. */
+/** Stores in the rides of all members what they have answered about their motivation, if a crash has prevented that. */
 export async function storeWaitingMotivation(settings: Pick<MemberSettingRepository, 'all' | 'deleteById'>, rides: Rides): Promise<void> {
   const waiting = await settings.all({ filter: { id: { between: { low: prefix, high: `${prefix}~` } } } })
   for (const { id, memberId, value } of waiting) {

@@ -1,16 +1,16 @@
 import { hasSensorData, type RiderSample } from '../devices/protocols/rider-signal'
 
-/** Seconds without readings after which a pause is no longer recorded. */
+/** While a ride is paused, recording stops after this many seconds without sensor readings. */
 const longestSilence = 60
 
 /**
- * Limits the recording of pauses: it ends a minute after the last reading, so that a rider who leaves for hours doesn't fill
- * the ride's file.
+ * Decides how long a paused ride is recorded: until a minute after the last sensor reading, so that a rider who leaves for hours doesn't
+ * fill the ride's file.
  */
 export class PausedRecordingGate {
   #consecutiveSignalFreeSamples = 0
 
-  /** Starts counting again at the beginning of a pause. */
+  /** Called when the ride is paused. The time without sensor readings counts from now. */
   startSegment() {
     this.#consecutiveSignalFreeSamples = 0
   }

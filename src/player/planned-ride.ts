@@ -8,20 +8,20 @@ interface Planned {
   readonly workoutRecordId: string | null
 }
 
-/** The calendar's functions that the player needs. */
+/** Functions of the calendar that the workout player needs. */
 export interface PlannedActivities<Activity extends Planned> {
   get(id: string): Promise<Activity | null>
   associate(activity: Activity, rideId: string): Promise<void>
   removeRideAssociationByRideId(rideId: string): Promise<void>
 }
 
-/** True if a ride at this time completes the planned activity: on its day, or up to a week earlier. */
+/** True if a ride at this time counts as the planned one: on its day, or up to a week earlier. */
 export function isDoneBy({ renderDate }: Pick<Planned, 'renderDate'>, dateTime: DateTime): boolean {
   const ridden = dateTime.setZone(renderDate.zone)
   return renderDate.hasSame(ridden, 'day') || (renderDate > ridden && renderDate < ridden.plus({ days: 7 }))
 }
 
-/** Links a ride to the planned activity that it completes. */
+/** Finds the planned activity in the calendar that a ride completes, and links them. */
 export class PlannedRideMatcher<Activity extends Planned> implements PlannedRides {
   constructor(private readonly activities: PlannedActivities<Activity>) {}
 

@@ -26,7 +26,7 @@ import type { RecordedRide, RidePersistence, RrIntervalSource } from './ride-per
 import { StageMachine } from './stage-machine'
 import type { TrainerControlFactory } from './trainer-control'
 
-/** A ride that is prepared to start or to be resumed. */
+/** Everything that is needed to start a new ride or to resume one. */
 export interface PlayerInitResult {
   readonly course: CourseAtTick
   /** Id of the ride. */
@@ -34,10 +34,10 @@ export interface PlayerInitResult {
   readonly plannedActivityIdToAssociate: string | null
   readonly recommendationReason: RecommendationReason | null
   readonly groupSessionInfo: RecordedRide['groupSessionInfo']
-  /** Content of the ride's file if it's resumed. */
+  /** Content of the ride's file if an interrupted ride continues; null for a new one. */
   readonly previouslyRecordedData: RideData | null
   readonly workout: WorkoutInfo
-  /** FTP of a resumed ride in watts; null for a new one. */
+  /** FTP in watts of an interrupted ride that continues; null for a new one. */
   readonly ftp: number | null
   readonly originalFtp: number | null
 }
@@ -52,13 +52,13 @@ export interface WorkoutInfo {
 
 /** Current readings of the connected devices. */
 export interface DeviceStateSource {
-  /** Calls the listener with the current readings and then at each change. */
+  /** Calls the listener with the current sensor readings, at once and whenever they change. */
   subscribeToDeviceState(listener: (state: DeviceState) => void): () => void
   readonly rrIntervals: RrIntervalSource
 }
 
 export interface WorkoutPlayerArguments {
-  /** The member at the start of the ride. */
+  /** Data of the member when the ride starts, such as their weight. */
   readonly memberSnapshot: RecordedRide['memberSnapshot']
   readonly initResult: PlayerInitResult
   readonly messageBus: Pick<MessageBus, 'publish'>
@@ -70,7 +70,7 @@ export interface WorkoutPlayerArguments {
   readonly workoutPlayerClockFactory: Pick<PlayerClockFactory, 'create'>
   readonly classificationService: Pick<RideClassificationService, 'queueRideForClassification' | 'classifyQueuedRideData'>
   readonly memberService: Pick<MemberService, 'current'>
-  /** Options to fill a new ride with simulated seconds; null for a real ride. */
+  /** For developers: options for simulating the whole ride in a moment; null for a real ride. */
   readonly shouldMockRide: MockRideOptions | null
 }
 
@@ -81,7 +81,7 @@ export interface PlayedTick {
   readonly timestamp: Date
 }
 
-/** A tick as the view model receives it. */
+/** A second of the workout that was just ridden, as the ride's screen gets it. */
 export interface CourseTick {
   readonly tick: number
   readonly deviceState: DeviceState
@@ -90,33 +90,33 @@ export interface CourseTick {
   readonly workoutText: RideText | null
 }
 
-/** Interface of the player for the view model of the ride. Each subscription returns a function that unsubscribes. */
+/** What the ride's screen can do with the workout player. Each subscription returns a function that unsubscribes. */
 export interface WorkoutPlayer {
   readonly workoutLoaded: {
     readonly workoutInfo: WorkoutInfo
-    /** Last recorded tick of a resumed ride; null for a new one. */
+    /** Last recorded second if an interrupted ride continues; null for a new one. */
     readonly currentTick: number | null
     readonly guid: string
   }
   readonly previouslyRecordedData: readonly RideSecond[] | null
   onTick(listener: (tick: CourseTick) => void): () => void
-  /** Calls the listener with the current stage and then at each change. The next three methods do the same for their values. */
+  /** Calls the listener at once and whenever the ride starts, pauses or ends. The next three methods do the same for other values. */
   onStageChange(listener: (stage: PlayerStageType | null) => void): () => void
   onCourseChange(listener: (course: CourseAtTick) => void): () => void
   onNextTickChange(listener: (tick: number) => void): () => void
   subscribeToDeviceState(listener: (state: DeviceState) => void): () => void
   onExtendIntervalCommitted(listener: (extension: ExtendInterval) => void): () => void
-  /** Calls the listener when the player is disposed, or at once if it already is. */
+  /** Calls the listener when this workout player isn't used any more, or at once if that's already so. */
   onDispose(listener: () => void): () => void
   onControlMessage(message: ControlMessage): void
-  /** Resolves when everything that has happened so far is stored. */
+  /** Resolves when everything that has happened in the ride so far is stored. */
   flushed(): Promise<unknown>
 }
 
-/** Latest player of each message bus. Only this one may announce that no ride is loaded any more. */
+/** The workout player that was created last for each message bus. An earlier one may not announce any more that no ride is loaded. */
 const newestPlayers = new WeakMap<object, WorkoutPlayerCore>()
 
-/** Creates the player of one ride. If that fails, everything that was created is disposed. */
+/** Creates the workout player for one ride. If that fails, everything that was created so far is cleaned up. */
 export async function createWorkoutPlayer(args: WorkoutPlayerArguments): Promise<WorkoutPlayer> {
   const player = new WorkoutPlayerCore(args)
   try {
@@ -144,8 +144,8 @@ const is =
     stage === wanted
 
 /**
- * Connects the parts of one ride. Listeners of a tick are called in the order in which this class subscribes them: course
- * (which may grow), recording, trainer, screen. A listener that throws is logged, and the others are still called.
+ * Plays one ride: connects its clock, workout, recording, trainer and screen. In each second of the workout (tick) they are called in this
+ * order: workout (which may grow), recording, trainer, screen. If one of them throws, that's logged, and the others are still called.
  */
 class WorkoutPlayerCore {
   readonly #controlMessages = new SimpleEmitter<ControlMessage>()
@@ -218,7 +218,7 @@ class WorkoutPlayerCore {
       subscribeToDispose: (listener) => this.#disposal.subscribe(listener),
     })
     this.#subscriptions.add(
-      // Subscribed after the recording, which must know the new course before the ride ends.
+      // Subscribe after the recording, which must know the changed workout before the ride ends.
       courseEvents.subscribe(({ lastTick }) => {
         if (lastTick !== undefined && lastTick === this.#lastPlayedTick) this.#internalEvents.emit({ type: 'END_TICK_REACHED' })
       }),
@@ -251,7 +251,7 @@ class WorkoutPlayerCore {
     }
   }
 
-  /** Creates the clock. A resumed ride continues with the tick after the last recorded one. */
+  /** Creates the clock of the ride. An interrupted ride continues with the second after the last recorded one. */
   #makeClock(pause: PausedRecordingGate): IntervalWorkoutPlayerClock {
     const last = this.args.initResult.previouslyRecordedData?.workoutData.at(-1)?.ticks ?? -1
     const clock = this.args.workoutPlayerClockFactory.create((listener) => this.#disposal.subscribe(listener), last + 1)
@@ -309,8 +309,8 @@ class WorkoutPlayerCore {
     const { logger } = this.args
     this.#lastEmittedTick = tick
     const end = course.value.lastTick ?? Number.POSITIVE_INFINITY
-    // If the rider has undone added time, the current tick may lie after the new end of the course. Playing a tick there would
-    // delete the seconds after it.
+    // If the rider has made the workout shorter again, the current second may lie after its new end. Playing a second there would delete
+    // the recorded ones after it.
     if (tick > end || (tick === end && (this.#lastPlayedTick ?? 0) > end)) {
       logger.logWithIndexing("Trying to play a tick that's beyond the end of the course. The ride ends here.")
       return this.#internalEvents.emit({ type: 'END_TICK_REACHED' })

@@ -1,9 +1,9 @@
 import type { TaggedLogger } from '../core/logging/tagged-logger'
 import type { RideSecond } from '../domain/rides/file/ride-lines'
 
-/** Log of a ride. It has a line for each second, from which support can see what the rider saw. */
+/** Log of a ride. It has a line for each second, so that support can see what the rider saw. */
 export class PlayerLogger {
-  /** If false, the lines for each second are left out. */
+  /** If false, the log has no lines for the single seconds of the ride. */
   enableLogging = true
 
   constructor(private readonly logger: Pick<TaggedLogger, 'log' | 'logWithIndexing' | 'logWithoutIndexing'>) {}

@@ -1,21 +1,23 @@
-/** Kinds of power sources, the most trusted first. */
+/** Kinds of devices that can provide the rider's power, the most trusted first. */
 const kinds = ['powerMeter', 'trainer', 'virtualPower'] as const
 
-/** Device that measures or estimates the power of a ride. */
+/** Device that measures or estimates the rider's power. */
 export interface PowerSource {
   readonly id: string
   readonly name: string
   readonly kind: (typeof kinds)[number]
 }
 
-/** Determines which device provided the power for most of the ride. */
+/** Determines which device provided the rider's power for most of the ride. */
 export class PowerSourceCredit {
   readonly #sources = new Map<string, PowerSource>()
-  /** Source of each tick, sorted by tick. */
+  /** The device that provided the power in each second of the workout, in their order. */
   readonly #credits = new Map<number, string>()
   #last = Number.NEGATIVE_INFINITY
 
-  /** Records the source of a tick. After a rewind it replaces the entries from that tick on. */
+  /**
+   * Records which device provided the power in this second of the workout. If the rider went back, the entries from there on are replaced.
+   */
   credit(tick: number, source: PowerSource | null) {
     if (tick <= this.#last) for (const credited of this.#credits.keys()) if (credited >= tick) this.#credits.delete(credited)
     this.#last = tick

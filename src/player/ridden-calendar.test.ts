@@ -10,8 +10,8 @@ import { plannedRow, seriesRow } from '../planning/test-planning'
 import { RiddenCalendar } from './ridden-calendar'
 
 /**
- * A series with an activity every Tuesday from 5 March on. The web service accepts changes unless `ride` is called with
- * "offline".
+ * A calendar with a planned activity on every Tuesday from 5 March on. The simulated web service accepts changes, unless `ride` is called
+ * with "offline".
  */
 async function open() {
   const { db, bus, members, signIn } = await openTestContext()
@@ -67,7 +67,7 @@ test('A ride completes its day of a series once the web service has the ride', a
   await ride('early', 4, second)
   await ride('deleted', 19, third, { isDeleted: true })
   await ride('changed', 26, fourth)
-  // The member has undone the link to that ride.
+  // The member has removed the link between the planned activity and that ride.
   await db.plannedActivities.upsert(plannedRow(fourth!, { date: DateTime.utc(2024, 3, 26) }))
   await sync('Post Ride')
   expect(matched).toEqual([])

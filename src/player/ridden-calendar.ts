@@ -13,7 +13,10 @@ import { isDoneBy, type PlannedActivities } from './planned-ride'
 /** Kinds of sync that upload rides. */
 const sendRides: readonly string[] = [SyncCategory.PostRide, SyncCategory.Full]
 
-/** Links rides to the planned activities in the member's calendar. A series has a planned activity for each of its days. */
+/**
+ * Links rides to the planned activities in the member's calendar, so that these count as done. An activity that repeats (a series) has an
+ * entry for each of its days.
+ */
 export class RiddenCalendar implements PlannedActivities<PlannedActivity> {
   #matching: Promise<void> = Promise.resolve()
 
@@ -21,7 +24,7 @@ export class RiddenCalendar implements PlannedActivities<PlannedActivity> {
     private readonly db: Pick<AppDbContext, 'plannedActivities'>,
     private readonly series: Pick<CalendarRecurrenceStore, 'load' | 'plannedActivities'>,
     private readonly rides: Pick<WorkoutRecordRepository, 'all'>,
-    /** Must be an instance that shows no messages to the member, as a ride may be in progress. */
+    /** Changes the planned activities. Must be an instance that shows no messages to the member, as a ride may be in progress. */
     private readonly scheduling: Pick<CalendarSchedulingService, 'leaveSeries' | 'updateActivityMatch' | 'removeRideAssociationByRideId'>,
     private readonly log: TaggedLogger,
   ) {}
@@ -31,8 +34,8 @@ export class RiddenCalendar implements PlannedActivities<PlannedActivity> {
   }
 
   /**
-   * Links a single activity to its ride. The web service does the same when it gets the ride, but not for days of a series:
-   * these are linked by `completeSeries`.
+   * Marks a single planned activity as done by this ride. The web service does the same when it gets the ride, but not for activities that
+   * repeat: `completeSeries` does that.
    */
   async associate({ id, isRecurring }: PlannedActivity, rideId: string): Promise<void> {
     if (isRecurring) return
@@ -45,7 +48,7 @@ export class RiddenCalendar implements PlannedActivities<PlannedActivity> {
 
   async removeRideAssociationByRideId(rideId: string): Promise<void> {
     const result = await this.scheduling.removeRideAssociationByRideId(rideId)
-    // Offline, the web service doesn't know the ride yet, so removing the link here is enough.
+    // Offline, the web service doesn't know the ride yet. So it's enough to remove the link between ride and planned activity here.
     if (result?.status === RequestStatus.Error) {
       await this.db.plannedActivities.update({ id: result.data!.id, workoutRecordId: null })
     }
@@ -57,7 +60,10 @@ export class RiddenCalendar implements PlannedActivities<PlannedActivity> {
     })
   }
 
-  /** Completes the days of series for which a ride was uploaded. Never rejects: the next sync tries again. */
+  /**
+   * Marks days of repeating planned activities as done if a ride for them was uploaded. Never rejects: the next exchange with the web
+   * service tries again.
+   */
   completeSeries(): Promise<void> {
     this.#matching = this.#matching
       .then(() => this.#completeSeries())
@@ -77,11 +83,11 @@ export class RiddenCalendar implements PlannedActivities<PlannedActivity> {
     for (const { id, dateTime, plannedActivityIdToAssociate } of rides) {
       const day = days.get(plannedActivityIdToAssociate!)
       if (!day || !isDoneBy(day, dateTime)) continue
-      // The day may have an activity of its own already while it's still in the series. Don't overwrite what the member has
-      // changed in it.
+      // This day of the repeating activity may have been replaced by a single one already. Don't overwrite what the member has changed
+      // there.
       const alone = await this.db.plannedActivities.get(day.id)
       if (alone && alone.row.workoutRecordId !== id) continue
-      // The web service may be slow. Stop if another member has signed in, since the change would hit their calendar.
+      // The web service may be slow. Stop if another member has signed in meanwhile, since their calendar would be changed.
       if (this.db.plannedActivities.memberId !== memberId) return
       await this.scheduling.updateActivityMatch(day, id)
       days.delete(day.id)

@@ -71,7 +71,7 @@ test('A ride is in its file and in the database from its first second, and compl
   ])
   expect(await rides.find('ride')).toMatchObject({ isStable: false, ftp: 200, workoutId: 12, duration: { seconds: 0 } })
 
-  // Notes that the rider writes during the ride are kept.
+  // Notes that the rider writes during the ride must not be lost when it's saved.
   await rides.update({ id: 'ride', notes: 'Good legs' })
   player.extensions.emit({ start: 600, duration: 60, undo: false })
   player.complete()
@@ -241,7 +241,7 @@ test('An FTP that is accepted after the ride changes the stored ride, which is u
   expect(heard.filter(([name]) => name === 'sync after ride').map(([, , ftpChanged]) => ftpChanged)).toEqual([false, true])
 })
 
-/** Until a ramp test has its cooldown, its whole-workout interval ends after 100 hours. */
+/** The workout of a ramp test. Until the rider stops and a cooldown is added, it has a preliminary end after 100 hours. */
 const rampTest = (steps: number, others: object = {}) => {
   const ends = Array.from({ length: steps }, (_, step) => step * 10)
   return simpleCourse(0, {
@@ -296,7 +296,7 @@ test("The cooldown of a ramp test is written to the file at once, and accepting 
   const rampTestCooldown = { interval: cooldown, sparsePoints: [] }
   player.course.emit(rampTest(2, { intervals, rampTestCooldown }))
   player.events.emit({ type: 'RAMP_TEST_COOLDOWN_CREATED' })
-  // The course may change again before the file is rewritten.
+  // The workout may change again before the ride's file is rewritten.
   const longer = intervals.map((interval) => ({ ...interval, end: 30 }))
   player.extensions.emit({ start: 20, duration: 10, undo: false })
   player.course.emit(rampTest(2, { intervals: longer, rampTestCooldown }))

@@ -18,23 +18,25 @@ import type { CourseAtTick, TargetPower } from './course/course-at-tick'
 import type { PowerSource } from './power-source-credit'
 import { RideRecorder } from './ride-recorder'
 
-/** Registers a listener and returns a function that unsubscribes it. */
+/** A function that registers a listener for an event. It returns another function that unsubscribes it. */
 type Subscribe<Value = void> = (listener: (value: Value) => void) => () => void
 
-/** A ride to be recorded, with the events of its player. */
+/** A ride that is to be recorded, with the events that the recording needs. */
 export interface RecordedRide {
   readonly guid: string
-  /** Id of the planned activity that the ride may complete. */
+  /** Id of the planned activity in the calendar that this ride may complete. */
   readonly plannedActivityIdToAssociate: string | null
   readonly recommendationReason: RecommendationReason | null
   readonly groupSessionInfo: { readonly id: string } | null
-  /** FTP in watts from which the ride's figures are computed, even if the rider's FTP changes during the ride. */
+  /**
+   * The rider's FTP in watts at the start. Stress score and the like are computed from it, even if the rider's FTP changes during the ride.
+   */
   readonly initialFtpForCalculations: number
-  /** Content of the ride's file if it's resumed. */
+  /** Content of the ride's file if an interrupted ride continues; null for a new one. */
   readonly previouslyRecordedData: RideData | null
   readonly memberSnapshot: { readonly id: number; readonly ftp: number; readonly username: string }
   readonly rrIntervals: RrIntervalSource
-  /** Calls the listener with the current course and then at each change. */
+  /** Calls the listener with the workout of the ride, at once and whenever the rider changes it. */
   readonly subscribeToCourse: Subscribe<CourseAtTick>
   readonly subscribeToWorkoutStartedFirstTime: Subscribe
   readonly subscribeToPlayerDiscarded: Subscribe
@@ -63,24 +65,24 @@ export interface TickToRecord {
 
 export type PausedSample = { readonly timestamp: Date } & Readonly<Pick<RideSecond, 'heartRate' | 'cadence' | 'speed' | 'power'>>
 
-/** Provides the intervals between heartbeats in milliseconds. */
+/** Provides the times between heartbeats in milliseconds. */
 export interface RrIntervalSource {
   open(): RrIntervalReader
 }
 
 export interface RrIntervalReader {
-  /** Intervals that arrived since the last call, or null if there were none. */
+  /** Times between heartbeats that arrived since the last call, or null if there were none. */
   take(): readonly number[] | null
   close(): void
 }
 
 /** The recording of a ride. */
 export interface RidePersistence {
-  /** The seconds recorded so far. The arrays grow during the ride. */
+  /** The seconds of the ride that were recorded so far. The lists grow during the ride. */
   readonly tickData: RideTickData
-  /** Resolves when `tickData` contains every second so far. It doesn't wait for the database. */
+  /** Resolves when `tickData` contains every second of the ride so far. It doesn't wait for the database. */
   written(): Promise<unknown>
-  /** Resolves to "flushed" when everything that has happened so far is stored. */
+  /** Resolves to "flushed" when everything that has happened in the ride so far is stored. */
   flushed(): Promise<'flushed' | 'disposed'>
 }
 
@@ -100,7 +102,7 @@ export interface RidePersistenceServices {
   readonly notices: RideNotices
 }
 
-/** Requests syncs after a ride. Both methods reject if the request can't be sent. */
+/** Requests an exchange with the web service after a ride. Both methods reject if the request can't be sent. */
 export interface RideSync {
   requestPostDiscardSync(): Promise<void>
   requestPostRideSync(rideGuid: string, ftpChanged: boolean): Promise<void>
@@ -108,7 +110,7 @@ export interface RideSync {
 
 /** Links between rides and planned activities. */
 export interface PlannedRides {
-  /** Links the ride to the planned activity if that isn't completed yet and its day fits. */
+  /** Marks the planned activity as done by this ride, if it isn't done yet and its day fits. */
   associate(plannedActivityId: string, ride: Pick<WorkoutRecordRow, 'id' | 'dateTime'>): Promise<void>
   removeRideAssociationByRideId(rideId: string): Promise<void>
 }

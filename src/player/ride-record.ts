@@ -12,7 +12,7 @@ type Given = 'id' | 'memberId' | 'workoutId' | 'ftp' | 'originalFtp' | 'dateTime
 
 const empty = Object.fromEntries(Object.keys(workoutRecord.columns).map((column) => [column, null])) as unknown as WorkoutRecordRow
 
-/** The row of a new ride. `isStable` is false until the ride has ended. */
+/** Creates the database row of a new ride. `isStable` is false until the ride has ended. */
 export const newRideRecord = (ride: Pick<WorkoutRecordRow, Given> & Partial<WorkoutRecordRow>): WorkoutRecordRow => ({
   ...empty,
   isStable: false,
@@ -33,7 +33,7 @@ export const newRideRecord = (ride: Pick<WorkoutRecordRow, Given> & Partial<Work
   ...ride,
 })
 
-/** Columns of the ride's row that are computed from its file. */
+/** Columns of a ride's database row that are computed from its file. */
 export function rideSummary({ intervalData, workoutData }: RideData) {
   const whole = intervalData.find(isWholeWorkoutInterval)
   if (!whole) throw new Error('Workout interval is missing')
@@ -51,7 +51,10 @@ export function rideSummary({ intervalData, workoutData }: RideData) {
   } satisfies Partial<WorkoutRecordRow>
 }
 
-/** Draws the ride's chart and returns the time for its row. Returns null if drawing fails, as the ride doesn't need it. */
+/**
+ * Draws the small picture of a ride and returns the time for its database row. Returns null if drawing fails, as the ride doesn't need a
+ * picture.
+ */
 export async function drawChart(
   images: Pick<RideImages, 'generateChartImages'>,
   ride: Pick<WorkoutRecordRow, 'id' | 'ftp' | 'activeDuration'>,

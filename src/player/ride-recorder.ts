@@ -30,23 +30,21 @@ import type {
 import { drawChart, newRideRecord, rideSummary } from './ride-record'
 import { SerialTaskQueue } from './serial-task-queue'
 
-/** Name of this writer in change notices of the ride's row. */
+/** Tells listeners that the recording has changed the ride's database row. */
 const source = 'RidePersistence'
-/** Milliseconds until a failed write is retried. */
+/** Milliseconds to wait after a failed attempt to write to disk or database, before the next one. */
 const retryEvery = 1000
 const noticeEvery = 60_000
 
-/** Thrown if row and file belong to different rides or members, so that nothing may be added to them. */
+/** Thrown if database row and file belong to different rides or members, so that nothing may be added to them. */
 class RideMismatchError extends Error {
   override name = 'RideMismatchError'
 }
 
 /**
- * Records a ride from its first second until it's stored. Callers never wait for it, and failed writes, for example on a full
- * disk, are retried until they succeed.
- *
- * Lines of the file have a queue of their own: another process may lock the database for seconds, and the ride must reach the
- * disk meanwhile.
+ * Records a ride from its first second until it's stored. Callers never wait for it, and failed writes, for example on a full disk, are
+ * retried until they succeed. File and database are written independently: another process may lock the database for seconds, and the ride
+ * must reach the disk meanwhile.
  */
 export class RideRecorder implements RidePersistence {
   readonly #log: TaggedLogger
@@ -57,12 +55,12 @@ export class RideRecorder implements RidePersistence {
   readonly #credit = new PowerSourceCredit()
   #rrIntervals?: RrIntervalReader
   #course?: CourseAtTick
-  /** Course with which the file has to be rewritten; undefined if the file is up to date. */
+  /** If the rider has changed the workout, the ride's file has to be rewritten with this one; undefined if the file is up to date. */
   #courseToWrite?: CourseAtTick
-  /** True when all lines before the change of the course are written, so that the file can be rewritten. */
+  /** True when all seconds before the change of the workout are in the ride's file, so that it can be rewritten. */
   #isRewriteDue = false
   #ftpAnswer?: FtpPromptResponse
-  /** The ride's row at the start of this recording. */
+  /** The ride's database row as it was when this recording began. */
   #record?: WorkoutRecordRow
   #lastTick: number | null = null
   #isResumed = false
@@ -113,14 +111,15 @@ export class RideRecorder implements RidePersistence {
     return this.#records.flushed()
   }
 
-  // Handlers of the player's events. Each reads the current values at once and queues the writing.
+  // The following methods are called when something happens in the ride. Each reads the current values at once and lets them be written
+  // later.
 
   #courseChanged(course: CourseAtTick) {
     const before = this.#course
     this.#course = course
     if (!this.#hasBegun || !before) return this.#begin()
     if (this.#courseToWrite) return this.#rewriteFileFor(course)
-    // A ramp test gets new steps while it's ridden: append them.
+    // The workout of a ramp test grows while it's ridden: append the new steps to the ride's file.
     if (!course.isRampTest || course.rampTestCooldown) return
     const sparsePoints = course.sparsePoints.slice(before.sparsePoints.length)
     const intervals = course.intervals.slice(before.intervals.length)
@@ -166,14 +165,15 @@ export class RideRecorder implements RidePersistence {
   }
 
   #extended(extension: Pick<ExtendInterval, 'start' | 'duration' | 'undo'>) {
-    // Readers apply either all extensions to the course or none. So if the file's course already contains some, or is about to
-    // be rewritten, the new course has to be written too. It's published next.
+    // When the ride's file is read, time that the rider added is either part of the workout there, or added by the reader, but never both.
+    // So if the file contains some of it already, or is about to be rewritten, the changed workout has to be written too. It's published
+    // next.
     const applied = this.#courseToWrite !== undefined || this.tickData.extendIntervals.some((one) => one.applied)
     this.#write(() => this.#writer.appendExtendInterval({ ...extension, applied }))
     if (applied) this.#courseToWrite = this.#course
   }
 
-  /** Handles the answer about a new FTP. It may arrive after the ride was stored. */
+  /** Called when the rider has accepted or rejected a new FTP. The ride may have been stored already. */
   #ftpAnswered(answer: FtpPromptResponse) {
     this.#ftpAnswer = answer
     if (!answer.accept || !this.#hasBegun) return
@@ -203,7 +203,7 @@ export class RideRecorder implements RidePersistence {
     const { guid } = this.ride
     this.#log.logWithoutIndexing(`onWorkoutCompleted stage ${JSON.stringify(stage)} guid ${guid}`)
     if (!this.#hasBegun) return
-    // Discard a ride without any second: it could never be uploaded.
+    // Discard a ride without any recorded second: the web service wouldn't accept it.
     if (this.#lastTick === null && !this.ride.previouslyRecordedData) return this.#discarded()
     const course = this.#riddenCourse
     const answer = this.#ftpAnswer
@@ -238,7 +238,7 @@ export class RideRecorder implements RidePersistence {
   #dispose() {
     this.#isDisposed = true
     this.#subscriptions.dispose()
-    // A finished ride closes its file itself.
+    // After the end of a ride, its file is closed elsewhere.
     if (this.#hasBegun && !this.#isOver) this.#lines.enqueue(() => this.#writer.isOpen && this.#writer.closeFileStream())
   }
 
@@ -246,7 +246,7 @@ export class RideRecorder implements RidePersistence {
     return this.#isCompleted || this.#isDiscarded
   }
 
-  /** The course that was ridden. If a ramp test ended before its cooldown, it's cut at the last tick. */
+  /** The workout as it was ridden. A ramp test without a cooldown is cut at the last ridden second. */
   get #riddenCourse(): CourseAtTick {
     const course = this.#course!
     return course.isRampTest && !course.rampTestCooldown ? endedAt(course, this.#lastTick ?? 0) : course
@@ -262,13 +262,14 @@ export class RideRecorder implements RidePersistence {
     if (record && record.memberId !== memberSnapshot.id)
       throw new RideMismatchError(`Cannot resume a ride belonging to another member. ID: ${guid}`)
     if (record && !hasFile) throw new RideMismatchError(`Ride file does not exist for ride that's in the database. ID: ${guid}`)
-    // An earlier attempt that failed halfway may have created the file: then `#record` is set.
+    // The file may exist because an earlier attempt created it and then failed. In that case `#record` is set.
     if (!record && hasFile && !this.#record)
       throw new RideMismatchError(`Ride file already exists for ride that's not in the database. ID: ${guid}`)
     this.#log.logWithoutIndexing(record ? 'Ride file already exists.' : 'Creating ride file.')
     this.#isResumed = record !== null
     this.#record = record ?? this.#record ?? this.#newRecord(course, start)
-    // This copy of the row is only needed if the application crashes in the first seconds, so a failure is no reason to stop.
+    // This copy of the ride's database row is only needed if the application crashes in the first seconds, so a failure is no reason to
+    // stop.
     if (!record) await noteStart(files, this.#record).catch((error) => this.#warn(error))
     await this.#writer.createWriteFileStream()
     if (!record) await this.#writer.appendInitialData({ ...course, sparsePoints: atFullIntensity(course) })
@@ -292,7 +293,10 @@ export class RideRecorder implements RidePersistence {
     this.#write(async () => void (this.#isRewriteDue = this.#courseToWrite !== undefined))
   }
 
-  /** Rewrites the file. If that fails, lines are appended to the old file, and the next line tries again. */
+  /**
+   * Rewrites the ride's file with the changed workout. If that fails, seconds are appended to the old file, and the next one causes a new
+   * attempt.
+   */
   async #rewriteFile() {
     const course = this.#courseToWrite!
     try {
@@ -306,7 +310,7 @@ export class RideRecorder implements RidePersistence {
     }
   }
 
-  /** Writes all remaining lines and closes the file. */
+  /** Writes all remaining seconds to the ride's file and closes it. */
   async #closeFile() {
     if (this.#writer.unwrittenLines && !this.#writer.isOpen) await this.#writer.createWriteFileStream()
     if (this.#writer.isOpen) await this.#writer.closeFileStream()
@@ -334,7 +338,7 @@ export class RideRecorder implements RidePersistence {
   }
 
   async #saveNewRecord() {
-    // If the ride is over already, `#store` writes the whole row.
+    // If the ride is over already, `#store` writes all columns of its database row.
     if (this.#isResumed || this.#isOver) return
     await this.services.rides.save(this.#record!, source)
     await forgetStart(this.services.files, this.ride.guid)
@@ -373,7 +377,7 @@ export class RideRecorder implements RidePersistence {
     const { rides, storage, images } = this.services
     const summary = rideSummary(data)
     const imagesLastGenerated = await drawChart(images, { id, ftp, activeDuration: summary.activeDuration }, data, this.#log)
-    // The row may not be in the database yet: then write all of its columns.
+    // The ride may not be in the database yet: then write all columns of its row.
     const isStored = (await rides.find(id)) !== null
     const ride = { ...(!isStored && this.#record), ...summary, ...changes, imagesLastGenerated, updated: DateTime.utc() }
     await storage.complete({ ...ride, id, memberId: memberSnapshot.id }, data, source)
@@ -410,7 +414,7 @@ export class RideRecorder implements RidePersistence {
 
   // Errors
 
-  /** Retries the work until it succeeds or the ride is discarded. */
+  /** Repeats the work until it succeeds or the rider discards the ride. */
   async #insist(work: () => Promise<void>, isForDiscard = false) {
     while (isForDiscard || !this.#isDiscarded) {
       try {
@@ -418,7 +422,7 @@ export class RideRecorder implements RidePersistence {
       } catch (error) {
         if (error instanceof RideMismatchError) throw error
         this.#warn(error)
-        // The ride was left without being ended. The next start of the application repairs it.
+        // The rider left the ride without ending it. The next start of the application repairs it.
         if (this.#isDisposed && !this.#isOver) return
         await new Promise<void>((resolve) => this.clock.after(retryEvery, resolve))
       }
@@ -427,7 +431,7 @@ export class RideRecorder implements RidePersistence {
 
   #warn(error: unknown) {
     const now = this.clock.now()
-    // `Math.abs`, since the computer's clock may have been set back.
+    // How long ago the last message was shown. `Math.abs`, since the computer's clock may have been set back.
     if (Math.abs(now - this.#lastNotice) < noticeEvery) return
     this.#lastNotice = now
     this.#log.logWithIndexing(`Ride ${this.ride.guid} can't be written, trying again every second. ${describeError(error)}`)

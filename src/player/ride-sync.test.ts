@@ -60,7 +60,7 @@ test.each([
     associate: async (_, rideId) => void done.push(rideId),
     removeRideAssociationByRideId: async () => {},
   })
-  // In Los Angeles this is the evening of 5 March.
+  // The ride began on the evening of 5 March in Los Angeles, which is 6 March in UTC.
   const ride = { id: 'ride', dateTime: DateTime.fromISO('2024-03-06T04:00Z') }
   for (const id of ['planned', 'done']) await matcher.associate(id, ride)
   expect(done).toEqual(isDone ? ['ride'] : [])

@@ -7,16 +7,16 @@ import type { SyncRequests } from '../members/sync-requests'
 import { motivationKey, storeMotivation } from './motivation-answers'
 import type { RideSync } from './ride-persistence'
 
-/** Requests the sync after a ride. Each player has its own instance. */
+/** Requests the exchange with the web service after a ride. Each ride has its own instance. */
 export class SyncMessagingService implements RideSync {
   constructor(
     private readonly syncService: Pick<SyncRequests, 'syncFull'> & { queuePostRide(rideId: string, ftpChanged: boolean): Promise<boolean> },
     private readonly rides: Pick<WorkoutRecordRepository, 'update'>,
     private readonly settings: Pick<MemberSettingService, 'value' | 'deleteByIdBatch'>,
-    /** Returns false once another member has signed in. */
+    /** True while the member who began the ride is signed in. */
     private readonly isCurrent: () => boolean,
     private readonly playerDisposed: Promise<void>,
-    /** Recomputes the member's day status after the ride. */
+    /** Updates the advice whether the member should rest today, which may depend on this ride. */
     private readonly refreshDayStatus: (rideGuid: string) => Promise<unknown>,
     private readonly log: TaggedLogger,
   ) {}

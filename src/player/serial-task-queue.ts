@@ -9,12 +9,12 @@ export class SerialTaskTimeoutError extends Error {
 }
 
 export interface SerialTaskQueueOptions {
-  /** Longest time in milliseconds that the next task waits for the one before it. The late task isn't cancelled. */
+  /** Milliseconds after which the next task starts even if the one before it is still running. The late task isn't cancelled. */
   timeoutMs?: number
   onError?(error: unknown): void
 }
 
-/** Runs tasks one after the other in the order of the calls, so that callers needn't wait. */
+/** Runs tasks one after the other in the order in which they were added. Callers needn't wait for them. */
 export class SerialTaskQueue {
   readonly #tasks: (() => unknown)[] = []
   readonly #idle: (() => void)[] = []
@@ -38,7 +38,7 @@ export class SerialTaskQueue {
     if (this.#isRunning) await new Promise<void>((resolve) => this.#idle.push(resolve))
   }
 
-  /** Resolves to "flushed" when all tasks that were queued before have ended. */
+  /** Resolves to "flushed" when all tasks that were added before this call have ended. */
   flushed(): Promise<'flushed' | 'disposed'> {
     return new Promise((resolve) => {
       if (this.#isDisposed) return resolve('disposed')
@@ -50,7 +50,7 @@ export class SerialTaskQueue {
     })
   }
 
-  /** Drops waiting tasks. A running task isn't cancelled. */
+  /** Drops the tasks that haven't started. A running task isn't cancelled. */
   dispose() {
     this.#isDisposed = true
     this.#tasks.length = 0
@@ -83,7 +83,7 @@ export class SerialTaskQueue {
     try {
       this.options.onError?.(error)
     } catch {
-      // An error in the error handler must not stop the following tasks.
+      // If the function that handles errors throws itself, the following tasks must still run.
     }
   }
 }

@@ -4,8 +4,8 @@ import type { SimpleEmitter } from '../core/simple-emitter'
 import { CompletionType, type ControlMessage, type PlayerInternalEvent, PlayerMessage, PlayerStageType, type StageRecord } from './commands'
 
 /**
- * Determines the stage of a ride. It must be the first listener of all messages and events, so that the others already see the
- * new stage.
+ * Determines whether a ride is running, paused or over. It must be the first to hear of each command and event, so that all others already
+ * see the new state.
  */
 export class StageMachine {
   readonly #stage = new ObservableValue<StageRecord>({ stage: null, completionType: null })
@@ -13,7 +13,7 @@ export class StageMachine {
 
   constructor(
     private readonly log: Pick<TaggedLogger, 'logWithIndexing' | 'logWithoutIndexing'>,
-    /** Called once when the player is to be disposed. Disposal isn't published as a stage: listeners keep the last one. */
+    /** Called once when the ride's workout player is to be cleaned up. Listeners of the ride's stage aren't told about that. */
     private readonly onDisposeRequested: () => void,
   ) {}
 
@@ -25,12 +25,12 @@ export class StageMachine {
     return this.#isDisposed
   }
 
-  /** Calls the listener with the current record and then at each change. Returns a function that unsubscribes. */
+  /** Calls the listener at once and whenever the ride starts, pauses or ends. Returns a function that unsubscribes. */
   subscribe(listener: (record: StageRecord) => void): () => void {
     return this.#stage.subscribe(listener)
   }
 
-  /** Calls the listener once, with the first record that fits. That may be the current one. */
+  /** Calls the listener once, when the ride is in a stage that fits. That may be the current one. */
   subscribeToFirst(fits: (record: StageRecord) => boolean, listener: (record: StageRecord) => void): () => void {
     let remove: (() => void) | undefined
     let isDone = false
@@ -63,7 +63,7 @@ export class StageMachine {
     } else if (next !== this.current) this.#stage.emit(next)
   }
 
-  /** The next record. If nothing changes, it's the current object itself. */
+  /** The stage of the ride after this command or event. If nothing changes, it's the same object as before. */
   #next({ type }: ControlMessage | PlayerInternalEvent): StageRecord {
     const { current, log } = this
     const { stage } = current

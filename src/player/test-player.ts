@@ -11,7 +11,7 @@ import { createWorkoutPlayer, type PlayerInitResult, type WorkoutPlayerArguments
 import { PlayerLogger } from './player-logger'
 import type { RecordedRide, TickToRecord } from './ride-persistence'
 
-/** A minute at 50 % of FTP, then a minute at 90 % whose last 20 seconds are the cooldown. */
+/** A workout for tests: a minute at 50 % of FTP, then a minute at 90 % whose last 20 seconds are the cooldown. */
 const course: CourseInputs = {
   workoutId: 7,
   sparsePoints: [0, 60, 60, 120].map((seconds, index) => ({ seconds, ftpPercent: index < 2 ? 50 : 90 })),
@@ -42,7 +42,7 @@ export interface TestRide extends Partial<Omit<PlayerInitResult, 'course'>> {
   args?: Partial<WorkoutPlayerArguments>
 }
 
-/** For tests: everything that a player needs. The test controls the time; recording and trainer do nothing but listen. */
+/** For tests: everything that a workout player needs. The test controls the time; recording and trainer are simulated and only listen. */
 export function playerArguments({ course: courseChanges, args, ...ride }: TestRide = {}) {
   const time = new TestClock(Date.UTC(2024, 2, 5, 18))
   const messageBus = new MessageBus()

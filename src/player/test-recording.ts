@@ -22,7 +22,7 @@ import {
   type TickToRecord,
 } from './ride-persistence'
 
-/** For tests: services for a ride's recorder with real files and a real database. All other calls are collected in `heard`. */
+/** For tests: services for recording a ride, with real files and a real database. Calls to all other services are collected in `heard`. */
 export function recordingIn(
   folder: string,
   connection: NodeDbConnection,
@@ -77,7 +77,7 @@ export const simpleCourse = (length = 600, others: Partial<CourseAtTick> = {}): 
     ...others,
   })
 
-/** For tests: raises the events of a player for the recorder. */
+/** For tests of the recording: simulates what happens in a ride. */
 export class TestPlayer {
   readonly course: ObservableValue<CourseAtTick>
   readonly recording: RidePersistence
@@ -124,7 +124,7 @@ export class TestPlayer {
     this.#start.emit()
   }
 
-  /** Plays a second, by default at 150 W. A different power for each second makes them distinguishable. */
+  /** Simulates a second of the ride, by default at 150 W. A different power for each second makes them distinguishable. */
   tick(tick: number, power = 150) {
     const powerSource = { id: 'a', name: 'Crank', kind: 'powerMeter' } as const
     this.#ticks.emit({

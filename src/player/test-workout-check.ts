@@ -45,7 +45,7 @@ export const tooHard: WorkoutComparison = {
   originalPrediction: { failed: 0.3 },
 }
 
-/** For demos and tests: a check of workout 2403 that gets this answer. */
+/** For demos and tests: checks whether there is a better workout than number 2403. The simulated web service gives this answer. */
 export function testCheck(answer: () => Promise<WorkoutComparison | null>, others: Partial<CheckServices> = {}, workoutId = 2403) {
   const accepted: unknown[] = []
   const published: any[] = []
@@ -63,5 +63,5 @@ export function testCheck(answer: () => Promise<WorkoutComparison | null>, other
   return { check, accepted, published }
 }
 
-/** A clock that ends all waits at once. */
+/** For tests: a clock with which every waiting time ends at once. */
 export const hastyClock: Clock = { ...systemClock, after: (_, work) => systemClock.after(0, work) }

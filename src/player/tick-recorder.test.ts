@@ -30,7 +30,7 @@ function recording(ftp = 200) {
   })
   recorder.rebuildTracker(course)
   recorder.intervalCompletedEvents.subscribe((summary) => completed.push(summary))
-  /** Rides these ticks and returns the summary of the current interval. */
+  /** Rides the workout from one second to another, and returns the averages of the current interval. */
   const ride = (from: number, to: number, power: number | null, cadence: number | null = 90) => {
     for (let tick = from; tick <= to; tick++) {
       recorder.recordTick(tick, { ...noReadings, instantaneousPower: power, cadence }, current.targetPowerAtTickUnrounded(tick))
@@ -46,7 +46,7 @@ function recording(ftp = 200) {
 test('seconds that are ridden again count once', () => {
   const { recorder, ride, totals } = recording()
   ride(0, 3600, 200)
-  // The first half minute adds nothing to normalized power.
+  // The first half minute of a ride doesn't count for normalized power.
   const hour = { tss: 99, totalKJ: 720, normalizedPower: 199, avgPower: 200 }
   expect(totals()).toEqual(hour)
   ride(3601, 3700, 400)
@@ -56,7 +56,7 @@ test('seconds that are ridden again count once', () => {
   expect(totals()).toMatchObject({ tss: 50, totalKJ: 360 })
 })
 
-/** The published formula: the fourth root of the mean fourth power of the averages over 30 s. */
+/** Computes normalized power by the published formula: the fourth root of the mean fourth power of the averages over 30 s. */
 function normalizedPowerOf(readings: readonly number[]): number {
   const averages = readings.slice(29).map((_, at) => mean(readings.slice(at, at + 30)))
   return mean(averages.map((average) => average ** 4)) ** 0.25

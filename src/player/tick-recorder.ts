@@ -7,17 +7,17 @@ import type { CourseAtTick, TargetPower } from './course/course-at-tick'
 import { IntervalCompletionTracker, type PlayedIntervalSummary, type RecordedTick, trackIntervals } from './interval-summaries'
 import { WorkoutSummary } from './workout-summary'
 
-/** Functions of the view model that the recorder needs. */
+/** Functions that this file needs from the state of the ride. */
 export interface TickRecorderCapabilities {
-  /** FTP in watts from which the ride's figures are computed. */
+  /** FTP in watts from which stress score and the like are computed. */
   getFtp(): number
   getCourse(): CourseAtTick | null
   onIntervalSummaryUpdated(summary: PlayedIntervalSummary): void
 }
 
-/** Keeps the ridden seconds in memory for the screens. `RidePersistence` writes them to the disk. */
+/** Keeps the ridden seconds in memory, so that screens can show them. `RidePersistence` writes them to the disk. */
 export class TickRecorder {
-  /** Ridden seconds in order, each only once. */
+  /** The ridden seconds of the workout in their order, each only once. */
   readonly recordedTicks = observable.array<RecordedTick>([], { deep: false })
   lastPlayedTick: number | null = null
   currentIntervalSummary: PlayedIntervalSummary | null = null
@@ -27,7 +27,7 @@ export class TickRecorder {
 
   constructor(
     loggers: Pick<TaggedLoggerFactory, 'makeTaggedLogger'>,
-    /** Tracks the FTP during a ramp test. Undefined for other rides. */
+    /** Computes during a ramp test which FTP the rider would get. Undefined for other rides. */
     readonly rollingFtpSuggestionCalculator: { onTick(ticks: readonly RecordedTick[], ftp: number): void } | undefined,
     private readonly capabilities: TickRecorderCapabilities,
   ) {
@@ -51,7 +51,7 @@ export class TickRecorder {
     this.lastPlayedTick = tick
   }
 
-  /** Records a tick. After a rewind it replaces all ticks from there on. */
+  /** Records a ridden second of the workout. If the rider went back, it replaces the earlier seconds from there on. */
   recordTick(tick: number, deviceState: DeviceState, targetWatts: TargetPower) {
     this.deleteTicksAfter(tick - 1)
     const { cadence, heartRate, instantaneousPower: power, speed } = deviceState
@@ -66,7 +66,7 @@ export class TickRecorder {
     this.#completions.onTickRecorded(this.capabilities.getCourse(), tick, this.recordedTicks)
   }
 
-  /** Adds the seconds from the file of a resumed ride. */
+  /** Adds the seconds from the ride's file if an interrupted ride continues. */
   recordPreviouslyRecordedData(seconds: readonly RideSecond[]) {
     const ridden = seconds.filter(({ status }) => status !== TickStatus.Paused)
     this.recordedTicks.replace(
@@ -84,7 +84,7 @@ export class TickRecorder {
     this.workoutSummary.onTicksAltered(this.recordedTicks, this.capabilities.getFtp())
   }
 
-  /** Starts new interval summaries after the course has changed. */
+  /** Called when the workout has changed. The averages of its intervals are computed anew. */
   rebuildTracker(course: CourseAtTick) {
     this.#currentInterval = trackIntervals(course, this.recordedTicks)
   }

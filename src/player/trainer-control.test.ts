@@ -13,7 +13,7 @@ import { TrainerControlFactory } from './trainer-control'
 const at = { ergModeData: null, standardModeData: null }
 const slope = (tick: number): TrainerModeTransition => ({ ...at, tick, type: TrainerMode.Standard, standardModeData: { level: 4 } })
 const erg = (tick: number, power: number): TrainerModeTransition => ({ ...at, tick, type: TrainerMode.Erg, ergModeData: { power } })
-/** 100 W, from 10 s on 200 W, and 150 W from 20 to 30 s. */
+/** The workout's target power: 100 W, from 10 s on 200 W, and 150 W from 20 to 30 s. */
 const steps = [0, 10, 10, 20, 20, 30].map((seconds, index) => ({ seconds, ftpPercent: [100, 100, 200, 200, 150, 150][index]! }))
 
 function riding(changes: Partial<CourseInputs> = {}, offsets = { time: 2, up: 0, down: 0 }, roles: string[] = []) {
@@ -71,7 +71,7 @@ function riding(changes: Partial<CourseInputs> = {}, offsets = { time: 2, up: 0,
     subscribeToTick: (listener) => ticks.subscribe(listener),
     subscribeToDispose: (listener) => over.subscribe(listener),
   })
-  /** Plays ticks and returns the commands that were sent to the trainer since the last call. */
+  /** Rides seconds of the workout, and returns the commands that were sent to the trainer since the last call. */
   const play = async (from?: number, to = from) => {
     for (let tick = from ?? 0; tick <= (to ?? -1); tick++) ticks.emit({ tick })
     await new Promise(setImmediate)

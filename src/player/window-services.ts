@@ -92,7 +92,10 @@ const sessionServices = derived(Container, (container): SessionServices => {
   }
 })
 
-/** Services for the main window, which adds `RiddenCalendar` and a `PlayerBehaviorFactory` for each riding mode. */
+/**
+ * Services for riding in the main window. The window itself adds `RiddenCalendar` and a `PlayerBehaviorFactory` for riding alone and one
+ * for groups.
+ */
 export const player = [
   one(PlayerBuilder, [playerServices]),
   one(WorkoutPlayerSessionStarter, [sessionServices]),

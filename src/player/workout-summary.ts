@@ -3,7 +3,7 @@ import type { TaggedLogger } from '../core/logging/tagged-logger'
 import { GrowingRideStatistics } from '../domain/rides/ride-statistics'
 import type { RecordedTick } from './interval-summaries'
 
-/** Totals of a ride so far, as they would be stored if it ended now. */
+/** Totals of a ride so far, such as its energy, as they would be stored if it ended now. */
 export interface WorkoutTotals {
   readonly tss: number
   readonly totalKJ: number
@@ -12,7 +12,7 @@ export interface WorkoutTotals {
   readonly avgPower: number
 }
 
-/** Computes the totals of a ride during the ride. */
+/** Computes the totals of a ride, such as its energy, in each second of the ride. */
 export class WorkoutSummary {
   summary: WorkoutTotals = { tss: 0, totalKJ: 0, normalizedPower: 0, avgPower: 0 }
   #statistics = new GrowingRideStatistics()
@@ -21,7 +21,7 @@ export class WorkoutSummary {
     makeObservable(this, { summary: observableRef })
   }
 
-  /** Updates the totals after a tick was added. */
+  /** Updates the ride's totals after a second was added. */
   onTick(ticks: readonly RecordedTick[], ftp: number) {
     const newest = ticks.at(-1)
     if (!newest) {
@@ -31,7 +31,7 @@ export class WorkoutSummary {
     this.#summarize(ftp)
   }
 
-  /** Recomputes the totals after ticks were removed or replaced. */
+  /** Computes the ride's totals anew, after seconds were removed or replaced. */
   onTicksAltered(ticks: readonly RecordedTick[], ftp: number) {
     this.#statistics = new GrowingRideStatistics()
     for (const [index, tick] of ticks.entries()) this.#add(tick, ticks[index - 1])
@@ -41,7 +41,7 @@ export class WorkoutSummary {
   #add(newest: RecordedTick, previous: RecordedTick | undefined) {
     const { ticks: tick, power, rightTargetPower: targetPower, ...readings } = newest
     if (previous && previous.ticks >= tick) throw new Error('ticks array must be strictly increasing')
-    // Round, as rides are stored in whole watts.
+    // Power is rounded, as rides are stored in whole watts.
     this.#statistics.add(tick, { ...readings, power: power === null ? null : Math.round(power), targetPower })
   }
 

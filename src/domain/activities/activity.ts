@@ -8,13 +8,10 @@ import { rpeLoad } from '../helpers/stress'
 import type { RideSecond } from '../rides/file/ride-lines'
 import type { Workout } from '../workouts/workout'
 
-/** A run has power data if its first power reading comes within this many seconds. */
+/** A run counts as one with power data if its first power reading comes within this many seconds. */
 const secondsToPower = 100
 
-/**
- * An activity in any sport. Rides and runs have a row of their own as well (`cyclingActivity`, `runningActivity`); other sports
- * have metrics.
- */
+/** An activity in any sport. Rides and runs also have a row in a table of their own (`cyclingActivity`, `runningActivity`). */
 export class Activity extends modelOf(activity) {
   declare readonly cyclingActivity?: CyclingActivity | null
   declare readonly runningActivity?: WorkoutData | null
@@ -36,7 +33,7 @@ export class Activity extends modelOf(activity) {
     return timezoneId ? this.dateTime.setZone(timezoneId) : this.dateTime
   }
 
-  /** Always null: only planned activities belong to a group ride or a plan. */
+  /** Always null: only planned activities can belong to a group ride or a training plan, and this one was done already. */
   get groupWorkoutRoomId(): null {
     return null
   }
@@ -45,7 +42,7 @@ export class Activity extends modelOf(activity) {
     return null
   }
 
-  /** The sport as the provider of the activity names it. */
+  /** Name of the sport, as the service from which the activity was imported spells it. */
   get sport(): string | null {
     return this.#valueOf(ActivityKey.ExternalActivitySport)
   }
@@ -54,7 +51,7 @@ export class Activity extends modelOf(activity) {
     return this.#valueOf(ActivityKey.ExternalActivitySubSport)
   }
 
-  /** Distance in km for rides and runs, in metres for other sports. */
+  /** Distance of the activity in km for rides and runs, in metres for other sports. */
   get distance(): number | null {
     return this.#isRideOrRun ? (this.#rideOrRun?.distance ?? null) : metricIn(this.metrics, ActivityMetricType.Distance)
   }
@@ -72,7 +69,7 @@ export class Activity extends modelOf(activity) {
     return this.type === ActivityType.Cycling ? (this.cyclingActivity?.ftp ?? null) : null
   }
 
-  /** Null for a run: only its seconds tell whether it has power data, see `runHasPower`. */
+  /** True if the activity has power readings. Null for a run: only its recorded seconds tell that, see `runHasPower`. */
   get hasPowerData(): boolean | null {
     if (this.type === ActivityType.Cycling) return this.cyclingActivity?.hasPowerData ?? null
     return this.type === ActivityType.Running ? null : false
@@ -120,12 +117,12 @@ export class Activity extends modelOf(activity) {
     return metricIn(this.metrics, ActivityMetricType.WorkingSetsUpperBody)
   }
 
-  /** Sets that were planned. Load "matchedPlannedActivity.metrics" before. */
+  /** Number of sets that were planned for a strength training. Load "matchedPlannedActivity.metrics" before. */
   get plannedWorkingSets(): number | null {
     return this.isStrengthTraining ? workingSetsIn(this.matchedPlannedActivity?.metrics) : null
   }
 
-  /** Sets that the member logged, or the planned ones as long as none are logged. */
+  /** Number of sets of a strength training that the member logged, or the planned number as long as none are logged. */
   get totalWorkingSets(): number | null {
     return this.isStrengthTraining ? workingSetsIn(this.metrics) || this.plannedWorkingSets : null
   }
@@ -157,7 +154,7 @@ export class CyclingActivity extends modelOf(cyclingActivity) {
   }
 }
 
-/** A run. Its seconds are in a file, which isn't cached here: screens read it and keep the result as long as they need it. */
+/** A run. Its recorded seconds are in a file that isn't cached here: screens read it and keep the result as long as they need it. */
 export class WorkoutData extends modelOf(runningActivity) {
   declare readonly activity?: Activity | null
 }

@@ -22,7 +22,7 @@ export interface ActivityDetails {
   dataPoints: ActivityDataPoint[]
   intervals: unknown[]
   intervalSummaries: ActivityIntervalSummary[]
-  /** Length of the pool for a swim. `poolLengthUnit` is "Metric", another unit, or null if it's unknown. */
+  /** Length of the pool in which the member swam. `poolLengthUnit` is "Metric", another unit, or null if it's unknown. */
   poolLength?: number | null
   poolLengthUnit?: string | null
 }
@@ -36,7 +36,7 @@ type ActivityDataPoint = Pick<RideSecond, Reading> & {
   time: string | null
 }
 
-/** Readings of an interval. Those that weren't measured are 0 or missing. */
+/** Sensor readings of an interval of the activity. Those that weren't measured are 0 or missing. */
 type Measured = 'avgCadence' | 'maxCadence' | 'avgHeartRate' | 'maxHeartRate' | 'avgSpeed' | 'maxSpeed' | 'movingTime' | 'elapsedTime'
 type ActivityIntervalSummary = Partial<Record<Measured, number | null>> & {
   id: number
@@ -46,7 +46,7 @@ type ActivityIntervalSummary = Partial<Record<Measured, number | null>> & {
   distance: number
 }
 
-/** The details of an activity, plus its seconds and intervals in the types that charts of rides take. */
+/** The details of an activity, with its seconds and intervals also in the format that the charts of rides take. */
 export interface ActivityFileModel extends ActivityDetails {
   readonly model: ActivityDetails
   readonly workoutData: RideSecond[]
@@ -55,10 +55,12 @@ export interface ActivityFileModel extends ActivityDetails {
 
 export type FileModelResult = [error: Error, model: null] | [error: null, model: ActivityFileModel]
 
-/** Milliseconds after its last use until a cached file is dropped. */
+/** Milliseconds after its last use until an activity's file is dropped from the cache. */
 const timeKept = 120_000
 
-/** Fetches the files of activities and caches them for two minutes. A caller that shows one for longer keeps the result itself. */
+/**
+ * Fetches the files of activities from the web service and caches them for two minutes. A screen that shows one for longer keeps it itself.
+ */
 export class ActivityFileModelService {
   readonly #kept = new Map<string, { model: Promise<ActivityFileModel | null>; stopTimer: () => void }>()
 
@@ -78,7 +80,7 @@ export class ActivityFileModelService {
       this.log.log(error)
       return [error, null]
     }
-    // The web service may not have read the file yet, so the missing result isn't cached.
+    // The web service may not have read the activity's file yet. So don't cache that there is no result.
     this.#forget(activityId)
     throw new Error('<ActivityFileModelService> fetched model is null')
   }
@@ -103,7 +105,7 @@ export class ActivityFileModelService {
 }
 
 function fileModelOf(model: ActivityDetails): ActivityFileModel {
-  // Activities that a member typed in have neither data points nor intervals.
+  // Activities that a member typed in by hand have neither recorded seconds nor intervals.
   const dataPoints = model.dataPoints ?? []
   const intervalSummaries = model.intervalSummaries ?? []
   let workoutData: RideSecond[] | undefined
@@ -113,7 +115,7 @@ function fileModelOf(model: ActivityDetails): ActivityFileModel {
     model,
     dataPoints,
     intervalSummaries,
-    // Computed on first use, since there may be thousands of seconds and only charts need them.
+    // The seconds in the format of charts are computed on first use, since there may be thousands and only charts need them.
     get workoutData() {
       return (workoutData ??= dataPoints.map(secondOf))
     },

@@ -4,7 +4,7 @@ import type { DomainDbContext } from '../context'
 import { DeviceStore } from './device-store'
 import { type DeviceMatchOptions, findMatchingDeviceRows } from './identity'
 
-/** Stores every calibration of the member's trainers and power meters. */
+/** Stores the results of all calibrations of the member's trainers and power meters. */
 export class CalibrationStore extends DeviceStore<DeviceCalibrationRow> {
   constructor(db: Pick<DomainDbContext, 'deviceCalibrations'>, members: SignedInMember) {
     super(db.deviceCalibrations, members)

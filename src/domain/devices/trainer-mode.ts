@@ -5,7 +5,7 @@ import type { DomainDbContext } from '../context'
 import { DeviceStore } from './device-store'
 import { findBestDeviceRow, trainerAntDeviceTypes } from './identity'
 
-/** Stores the mode in which each trainer was last ridden. */
+/** Stores for each trainer the mode in which it was last ridden, such as a fixed resistance. */
 export class TrainerModeService extends DeviceStore<DeviceTrainerModeRow> {
   constructor(db: Pick<DomainDbContext, 'deviceTrainerModes'>, members: SignedInMember) {
     super(db.deviceTrainerModes, members)
@@ -15,7 +15,7 @@ export class TrainerModeService extends DeviceStore<DeviceTrainerModeRow> {
     return findBestDeviceRow(this.rows, deviceId, { antDeviceTypes: trainerAntDeviceTypes })
   }
 
-  /** Stores only the value of the given mode; that of the other mode stays as it was. */
+  /** Stores the trainer's mode and the value for it. The values of other modes stay as they were. */
   async set(
     deviceId: string,
     trainerMode: TrainerMode,

@@ -1,12 +1,12 @@
-// These functions round halves up unless their comment says otherwise.
+// The functions in this file round halves up (2.5 to 3, -2.5 to -2) unless their comment says otherwise.
 
 /**
- * Rounds levels. Stored levels carry small errors of binary fractions, which the first of two roundings removes: 3.04996
- * becomes 3.05 and then 3.1.
+ * Rounds a number that may carry a small error of binary fractions. The first of two roundings removes the error: 3.04996 becomes 3.05 and
+ * then 3.1.
  */
 export const roundTo = (value: number, decimals: number): number => halfUp(halfUp(value, decimals + 3), decimals)
 
-/** Rounds halves away from zero: 1.005 becomes 1.01, and -2.5 becomes -3. */
+/** Rounds a number to `decimals` decimals, and halves away from zero: 1.005 becomes 1.01, and -2.5 becomes -3. */
 export function roundToDigits(value: number, decimals: number): number {
   const nudge = value >= 0 ? 0.0001 : -0.0001
   return Number((Math.round(value * 10 ** decimals + nudge) / 10 ** decimals).toFixed(decimals))
@@ -25,7 +25,7 @@ export const finiteOrZero = (value: number): number => (Number.isFinite(value) ?
 /** Converts a percentage of FTP into whole watts. */
 export const percentOf = (percent: number, value: number): number => Math.round((percent * value) / 100)
 
-/** Change in percent with one decimal. 0 if `before` is 0. */
+/** Change from `before` to `after` in percent with one decimal. 0 if `before` is 0. */
 export const percentChange = (before: number, after: number): number => Math.round(safeDivide(after - before, before) * 1000) / 10
 
 export function percentChangeSign(before: number, after: number): '+' | '-' | 'Â±' {
@@ -34,7 +34,7 @@ export function percentChangeSign(before: number, after: number): '+' | '-' | 'Â
   return change > 0 ? '+' : '-'
 }
 
-/** Name of a colour in the palette: green for a rise. */
+/** Name of the colour in which a change is shown: green for a rise, else grey. */
 export const percentChangeColour = (before: number, after: number): 'green' | 'grey10' =>
   percentChange(before, after) > 0 ? 'green' : 'grey10'
 

@@ -6,7 +6,10 @@ import { FileSystem } from '../../core/files/file-system'
 import { filesUnder } from '../../platform/node/files'
 import { replaceFile, restoreFile } from './replace-file'
 
-/** Makes the n-th rename fail, as if another program had the target open, if `renameFails(n)` is true. n begins at 1. */
+/**
+ * Simulates a file system. If `renameFails(n)` is true, the n-th renaming of a file fails, as if another program had it open. n begins at
+ * 1.
+ */
 async function filesWhere(renameFails: (count: number) => boolean) {
   const folder = await mkdtemp(join(tmpdir(), 'replace-'))
   const real = filesUnder(folder)

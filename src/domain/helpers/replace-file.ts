@@ -2,8 +2,8 @@ import type { FileData, FileSystem } from '../../core/files/file-system'
 
 /** Replaces the content of a file. If a step fails, the file still holds either the old or the new content as a whole. */
 export async function replaceFile(files: FileSystem, path: string, data: FileData): Promise<void> {
-  // A random name, as two callers may write the same file at once: the last one wins, and neither deletes the other's temporary
-  // file.
+  // The temporary file has a random name, as two callers may replace the same file at once: the last one wins, and neither deletes the
+  // other's.
   const temporary = beside(path, `${crypto.randomUUID()}.tmp`)
   try {
     await files.write(temporary, data)
@@ -14,7 +14,7 @@ export async function replaceFile(files: FileSystem, path: string, data: FileDat
   }
 }
 
-/** Call this before reading a file that `replaceFile` writes: after a crash, possibly only its backup is left. */
+/** Restores a file from its backup if a crash interrupted `replaceFile`. Call this before reading the file. */
 export async function restoreFile(files: FileSystem, path: string): Promise<void> {
   const backup = beside(path, 'bak')
   if (!(await files.exists(path)) && (await files.exists(backup))) await files.rename(backup, path)
@@ -26,7 +26,7 @@ async function moveOver(files: FileSystem, temporary: string, path: string) {
   } catch (error) {
     if (!(await files.exists(path))) throw error
   }
-  // Windows doesn't replace a file that another program has open, but may allow to rename it.
+  // Windows refuses to replace a file that another program has open, but may allow to rename it. So rename it to a backup first.
   const backup = beside(path, 'bak')
   await files.rename(path, backup)
   try {
@@ -38,5 +38,5 @@ async function moveOver(files: FileSystem, temporary: string, path: string) {
   await files.delete(backup)
 }
 
-/** Path of a hidden file in the same folder: the backup of "Workouts/12.txt" is "Workouts/.12.bak". */
+/** Path of a hidden file in the same folder as the given one: the backup of "Workouts/12.txt" is "Workouts/.12.bak". */
 const beside = (path: string, kind: string) => path.replace(/([^/]+?)(\.\w+)?$/, `.$1.${kind}`)

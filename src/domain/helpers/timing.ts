@@ -4,8 +4,8 @@ export const delay = (milliseconds: number, clock: Clock = systemClock): Promise
   new Promise((resolve) => clock.after(milliseconds, resolve))
 
 /**
- * Repeats the action. The interval, plus or minus the jitter, begins when the action has ended. Stops when the action fails, or
- * when the returned function is called.
+ * Repeats the action, each time after a pause of `interval` with a random deviation. Ends when the action fails, or when the returned
+ * function is called.
  */
 export function startJitteredTimer(
   action: () => unknown,
@@ -29,7 +29,7 @@ export function startJitteredTimer(
   }
 }
 
-/** Longest time in milliseconds that a call waits for the one before it with the same key. */
+/** Milliseconds after which a call starts even if the one before it with the same key is still running. */
 const longestTurn = 15_000
 const latestByKey = new Map<string, Promise<unknown>>()
 
@@ -48,7 +48,10 @@ export async function runSerializedByKey<T>(key: string, work: () => Promise<T>,
   }
 }
 
-/** Runs the operation on the first call and shares its result with all later callers. After a failure the next call tries again. */
+/**
+ * Returns a function that runs the operation on its first call and shares the result with all later callers. After a failure the next call
+ * tries again.
+ */
 export function memoizeAsync<T>(operation: () => Promise<T>): () => Promise<T> {
   let result: Promise<T> | undefined
   return () =>

@@ -9,7 +9,7 @@ import { CyclingProgressionLevelsHistoryService } from './history'
 
 const { Endurance, Tempo, Threshold } = ProgressionId
 
-/** A change of a level: when it happened in seconds, and for which ride. */
+/** A change of the member's level in a training zone: when it happened (in seconds), and by which ride. */
 type Entry = [
   seconds: number,
   rideId: string | null,
@@ -20,7 +20,7 @@ type Entry = [
 
 async function open(...entries: Entry[]) {
   const { db, members, signIn } = await openTestContext()
-  // This member has the role that shows levels measured for each workout.
+  // This member has the role that shows measured levels for workouts, which others don't see.
   runInAction(() => (members.current = { id: 7, locale: null, hasRole: () => true }))
   const start = DateTime.utc(2024, 5, 1)
   const rows = entries.map(([seconds, workoutRecordId, progressionId, progressionLevel, others], id) => {

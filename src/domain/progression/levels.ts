@@ -5,12 +5,12 @@ import { EntityStoreService } from '../../members/entity-store'
 import type { DomainDbContext } from '../context'
 import { roundTo } from '../helpers/numbers'
 
-/** Copy of a level that doesn't change with the row. */
+/** Copy of the member's level in a training zone. It stays the same when the level in the database changes. */
 export interface ProgressionLevelSnapshot extends CyclingProgressionLevelRow {
   roundedProgressionLevel: number
 }
 
-/** The member's level in one zone. Its id is the zone's `ProgressionId`. */
+/** The member's level in one training zone. Its id is the zone's `ProgressionId`. */
 export class CyclingProgressionLevel extends modelOf(cyclingProgressionLevel) {
   get roundedProgressionLevel(): number {
     return roundTo(this.progressionLevel, 1)
@@ -26,7 +26,7 @@ export class CyclingProgressionLevelService extends EntityStoreService<CyclingPr
     super(db.cyclingProgressionLevels)
   }
 
-  /** The member's levels, without those of zones that this release doesn't know. */
+  /** The member's level in each training zone, without zones that this release doesn't know. */
   getValidProgressionLevels(): CyclingProgressionLevel[] {
     return this.entityList.filter(({ id }) => id in ProgressionId)
   }

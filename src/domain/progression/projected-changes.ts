@@ -4,12 +4,12 @@ import { DeviceSettingKey } from '../../members/setting-keys'
 import type { CyclingProgressionLevelsHistoryService, ProgressionLevelChange } from './history'
 import type { ProgressionLevelSnapshot } from './levels'
 
-/** Projected change in the zone of the ride's workout, and those in the other zones. */
+/** How a ride will probably change the member's levels: first in the training zone of its workout, then in all other zones. */
 export type ProjectedProgressionChanges = [primary: ProgressionLevelChange, secondary: ProgressionLevelChange[]]
 
 /**
- * Shows how a ride will probably change the member's levels until the web service has computed it. Each projection is stored in
- * a member setting on this computer.
+ * Keeps the estimate of how a ride will change the member's levels, until the web service has computed the real change. It's stored on this
+ * computer.
  */
 export class PostWorkoutProgressionLevelChangeService {
   constructor(
@@ -22,7 +22,10 @@ export class PostWorkoutProgressionLevelChangeService {
     return DeviceSettingKey.ProgressionLevelProjectionsPrefix + rideId
   }
 
-  /** Stores the projection. A ride never lowers the level of its own zone: if it would, `changes[0]` is replaced by "no change". */
+  /**
+   * Stores the estimate for a ride. A ride never lowers the level in its own training zone: if the estimate does, "no change" is stored
+   * there.
+   */
   async setProjectedProgressionChanges(
     rideId: string,
     changes: ProjectedProgressionChanges,
@@ -58,7 +61,7 @@ export class PostWorkoutProgressionLevelChangeService {
     return this.#changeOrProjection(rideId, changes, 1, 'Secondary progressionChanges')
   }
 
-  /** Returns the real change if there is one and deletes the projection; else returns the projection. */
+  /** Returns how the ride really changed the levels and deletes the estimate. While that isn't known, it returns the estimate. */
   async #changeOrProjection<At extends 0 | 1>(
     rideId: string,
     change: ProjectedProgressionChanges[At] | null,

@@ -1,7 +1,7 @@
 import type { ActivityLevelRow } from '../../db/tables/activities'
 import { ProgressionId } from '../../enums/progression'
 
-/** The zones that workouts train, from easy to hard, in the order in which they are shown. */
+/** The training zones of workouts from easy to hard, as they are listed on screens. */
 export const trainingZones = [
   ProgressionId.Endurance,
   ProgressionId.Tempo,
@@ -14,7 +14,7 @@ export const trainingZones = [
 
 type ZoneLevels = Partial<Pick<ActivityLevelRow, 'endurance' | 'tempo' | 'sweetSpot' | 'threshold' | 'vo2Max' | 'anaerobic'>>
 
-/** Column of workouts and activities that holds the level of each zone. Sprints have none. */
+/** Name of the database column that holds the level of a workout or activity in each training zone. Sprints have none. */
 export const columnOfZone: Partial<Record<ProgressionId, keyof ZoneLevels>> = {
   [ProgressionId.Endurance]: 'endurance',
   [ProgressionId.Tempo]: 'tempo',
@@ -24,7 +24,7 @@ export const columnOfZone: Partial<Record<ProgressionId, keyof ZoneLevels>> = {
   [ProgressionId.Anaerobic]: 'anaerobic',
 }
 
-/** Level of a workout or an activity in the zone; 0 if it has none. */
+/** Level of a workout or an activity in the given training zone; 0 if it has none. */
 export function zoneLevelOf(levels: ZoneLevels, zone: ProgressionId): number {
   const column = columnOfZone[zone]
   return (column && levels[column]) ?? 0

@@ -4,7 +4,7 @@ import { roundTo } from '../helpers/numbers'
 import { zoneNames } from './messages'
 import { trainingZones } from './zone-levels'
 
-/** A bar of the chart of levels. All numbers have one decimal. */
+/** A bar in the chart of the member's levels, one for each training zone. All numbers have one decimal. */
 export interface ZoneLevelRow {
   progressionId: ProgressionId
   zoneName: string
@@ -19,16 +19,18 @@ export interface ZoneLevelRow {
 export const orderedTrainingZones = (ids: readonly ProgressionId[], isWithoutSprint = false): ProgressionId[] =>
   trainingZones.filter((zone) => ids.includes(zone) && !(isWithoutSprint && zone === ProgressionId.Sprint))
 
-/** Name of the zone in the active language. "" for a workout without a zone; undefined for a zone that this release doesn't know. */
+/**
+ * Name of a training zone in the member's language. "" for a workout without a zone; undefined for a zone that this release doesn't know.
+ */
 export function trainingZoneNames(id: ProgressionId): string | undefined {
   if (id === ProgressionId.Missing) return ''
   return id in zoneNames ? translate(zoneNames[id]) : undefined
 }
 
-/** Rounds a level to one decimal, as levels are shown and compared. */
+/** Rounds a level in a training zone to one decimal, as levels are shown and compared. */
 export const roundLevel = (level: number): number => roundTo(level, 1)
 
-/** Level that a ride achieved in a zone, from the web service. */
+/** The level that a ride reached in one training zone, as the web service rates it. */
 export interface ScoredZone {
   progressionId: ProgressionId
   achievedLevel: number
@@ -47,7 +49,7 @@ export const levelRowsFromScoring = (result: { zones?: readonly ScoredZone[] | n
     rowOf(progressionId, { workoutLevel: achievedLevel, afterWorkoutLevel: achievedLevel, workoutTarget: targetLevel }),
   )
 
-/** Rows that show how the workout would change the member's levels. No level exceeds 10. */
+/** Bars for a chart that shows how riding this workout would change the member's levels. No level exceeds 10. */
 export function levelRowsFromWorkoutLevels(
   ids: readonly ProgressionId[],
   workoutLevels: readonly { progressionId: ProgressionId; value: number }[],
@@ -62,7 +64,7 @@ export function levelRowsFromWorkoutLevels(
   })
 }
 
-/** How a ride will probably change the level in one zone. */
+/** Estimate of how a ride will change the member's level in one training zone. */
 export interface ProjectedLevel {
   progressionId: ProgressionId
   previousDisplayLevel: number
@@ -72,7 +74,7 @@ export interface ProjectedLevel {
   keyLevel?: number | null
 }
 
-/** Rows for the projections. `ids` only matters if there are none: then each zone gets an empty row. */
+/** Bars for a chart of estimated levels. Without any estimate, each training zone in `ids` gets an empty bar. */
 export function levelRowsFromProjections(
   ids: readonly ProgressionId[],
   projections: readonly ProjectedLevel[] | null | undefined,

@@ -6,18 +6,18 @@ import {
   type WorkoutInterval,
 } from '../workouts/workout-text'
 
-/** Time that the rider added to an interval, or removed again (`undo`). */
+/** Time by which the rider made an interval of the workout longer during the ride. With `undo` the rider took it back. */
 export interface ExtendInterval {
-  /** Second of the course at which the added time begins. */
+  /** Second of the workout at which the added time begins. */
   start: number
-  /** Length of the added time in seconds. */
+  /** Seconds by which the interval became longer. */
   duration: number
-  /** True if the course in the same file contains the added time already. */
+  /** True if the workout's target powers in the same ride file have been shifted by the added time already. */
   applied: boolean
   undo: boolean
 }
 
-/** Inserts the added time into the course, which keeps its target power meanwhile. */
+/** Makes the workout longer by the time that the rider added. Meanwhile the target power stays the same. */
 export function applyExtendIntervalToCourse(points: readonly CoursePoint[], extension: ExtendInterval): readonly CoursePoint[] {
   if (extension.applied) return points
   const at = points.findIndex((point) => point.seconds >= extension.start)
@@ -27,7 +27,7 @@ export function applyExtendIntervalToCourse(points: readonly CoursePoint[], exte
   const shifted = (rest: readonly CoursePoint[]) => rest.map((point) => ({ ...point, seconds: point.seconds + shift }))
   if (first.ftpPercent === points[at - 1]?.ftpPercent) return [...points.slice(0, at), ...shifted(points.slice(at))]
   const unchanged = points.slice(0, at + 1)
-  // An extension inserts two points here, and its undo removes them.
+  // Adding time inserts two points into the workout's power curve here, and undoing it removes them.
   return extension.undo ? [...unchanged, ...shifted(points.slice(at + 3))] : [...unchanged, { ...first }, ...shifted(points.slice(at))]
 }
 
@@ -51,7 +51,7 @@ export const shiftTrainerModesByExtendInterval = (
 export const shiftWorkoutTextsByExtendInterval = (texts: readonly RideText[], extension: ExtendInterval): RideText[] =>
   texts.map((text) => ({ ...text, startTicks: mapTickThroughExtension(text.startTicks, extension) }))
 
-/** Extensions that remain after each undo has removed the one before it. */
+/** The added times that are left when each undo has cancelled the one before it. */
 export function collapseUndoneExtensions(extensions: readonly ExtendInterval[]): ExtendInterval[] {
   const kept: ExtendInterval[] = []
   for (const extension of extensions) {
@@ -62,8 +62,8 @@ export function collapseUndoneExtensions(extensions: readonly ExtendInterval[]):
 }
 
 /**
- * Covers every second of the course with intervals. The one over the whole workout comes first, then the others, with fillers
- * (`isFake`) in the gaps.
+ * Completes the workout's list of intervals, so that each second belongs to one. The interval over the whole workout comes first; gaps are
+ * filled with intervals that have `isFake`.
  */
 export function fillIntervalGaps(intervals: readonly Omit<WorkoutInterval, 'isFake'>[], points: readonly CoursePoint[]): WorkoutInterval[] {
   const last = points.at(-1)

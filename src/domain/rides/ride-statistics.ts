@@ -1,10 +1,10 @@
 import { safeDivide } from '../helpers/numbers'
 import type { RideSecond } from './file/ride-lines'
 
-/** Readings of a second. Its index in the list is its tick. */
+/** Sensor readings in one second of a ride. The first item of a list is second 0. */
 export type RidePoint = Pick<RideSecond, 'cadence' | 'heartRate' | 'power' | 'targetPower' | 'speed'>
 
-/** Figures of an interval or a whole ride. */
+/** Averages and totals of an interval or a whole ride. */
 export interface RideFigures {
   kJ: number
   averageCadence: number
@@ -22,7 +22,7 @@ export interface IntervalStatistics extends RideFigures {
   endTick: number
 }
 
-/** Computes the figures of a ride's intervals. */
+/** Computes averages and totals for the intervals of a ride. */
 export class RideStatistics {
   /** Result of `RollingPower` for each second. */
   readonly #rollingPower: Float64Array
@@ -36,7 +36,7 @@ export class RideStatistics {
     this.#rollingPower = Float64Array.from(points, ({ power }) => rollingPower.add(power))
   }
 
-  /** Figures of the interval from `startTick` (exclusive) to `endTick` (inclusive). */
+  /** Averages and totals of an interval. Second `startTick` isn't part of it, `endTick` is. */
   buildSummaryStats(startTick: number, endTick: number): IntervalStatistics {
     const sums = new RideSums()
     for (let tick = startTick + 1; tick <= Math.min(endTick, this.points.length - 1); tick++) {
@@ -46,15 +46,15 @@ export class RideStatistics {
   }
 }
 
-/** Figures of a whole ride during the ride. Adding a second takes the same time in the first and the tenth hour. */
+/** Computes averages and totals while the ride grows. Adding a second takes as long in the tenth hour as in the first. */
 export class GrowingRideStatistics {
   readonly #rollingPower = new RollingPower()
   readonly #sums = new RideSums()
 
-  /** Adds a second. Seconds must be added in their order. */
+  /** Adds a second of the ride. Seconds must be added in their order. */
   add(tick: number, point: RidePoint) {
     const rollingPower = this.#rollingPower.add(point.power)
-    // The first second is left out, as in all intervals: `startTick` is exclusive.
+    // The first second of the ride is left out of the averages, as in all intervals.
     if (tick > 0) this.#sums.add(point, rollingPower)
   }
 
@@ -63,20 +63,20 @@ export class GrowingRideStatistics {
   }
 }
 
-/** Number of seconds over which power is averaged for the normalized power. */
+/** Normalized power is computed from averages over this many seconds. */
 const windowLength = 30
 
 /**
- * Averages the last 30 readings of power. Seconds without a reading are left out: otherwise a sprint beside a dropout would
- * fill its window alone and count for half a minute.
+ * Averages the last 30 power readings. Seconds without a reading are left out: otherwise a sprint between gaps would be averaged alone and
+ * count for half a minute.
  */
 class RollingPower {
-  /** Ring buffer: the next reading overwrites the oldest. */
+  /** A ring buffer of power readings: the next one overwrites the oldest. */
   readonly #readings = new Float64Array(windowLength)
   #count = 0
   #sum = 0
 
-  /** Returns the fourth power of the average. 0 for the first 29 readings, and if `power` is null. */
+  /** Adds a power reading and returns the fourth power of the new average. 0 for the first 29 readings, and if `power` is null. */
   add(power: number | null): number {
     if (!isPresent(power)) return 0
     const place = this.#count++ % windowLength
@@ -105,7 +105,7 @@ class RideSums {
 
   figures(ftp: number): RideFigures {
     const power = this.#power
-    // Two square roots instead of `** 0.25`, which makes 199.99999999999997 of a steady 200 W.
+    // The fourth root is computed by two square roots, as `** 0.25` makes 199.99999999999997 of a steady 200 W.
     const normalizedPower = Math.floor(Math.sqrt(Math.sqrt(hundredths(safeDivide(this.#rollingPower, power.count)))))
     const iF = ftp > 0 ? normalizedPower / ftp : 0
     return {
@@ -121,7 +121,7 @@ class RideSums {
   }
 }
 
-/** Sum and average of the values that aren't null. */
+/** Sum and average of numbers. Null is ignored. */
 class Sum {
   sum = 0
   count = 0

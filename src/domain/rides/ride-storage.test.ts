@@ -37,7 +37,7 @@ async function open(change = (files: Files) => files) {
     rides,
     row,
     names: () => (existsSync(join(path, '..')) ? readdirSync(join(path, '..')).sort() : []),
-    /** Notes from the ride's row, and powers from its file. */
+    /** What is stored of the ride: the notes in its database row, and the powers in its file. */
     async state() {
       const ride = await rides.find('ride')
       return [ride?.notes, existsSync(path) ? parseRideData(readFileSync(path, 'utf8')).workoutData.map(({ power }) => power) : null]

@@ -6,7 +6,7 @@ import type { RideImages } from './pictures/images'
 import type { WorkoutRecord } from './workout-record'
 import type { WorkoutRecordStore } from './workout-record-store'
 
-/** Changes a ride and redraws its pictures if necessary. */
+/** Changes the data of a stored ride, and redraws its pictures if necessary. */
 export class RideUpdates {
   constructor(
     private readonly store: Pick<WorkoutRecordStore, 'fetchById' | 'updateRow'>,
@@ -16,14 +16,14 @@ export class RideUpdates {
   ) {}
 
   /**
-   * Redraws the pictures if the FTP changes or `changes` has `imagesLastGenerated: null`. Drawing takes time, so the changes
-   * are stored first, for uploads that run meanwhile. With `resync` the ride is uploaded.
+   * Stores the changes, and then redraws the ride's pictures if its FTP has changed or `changes` has `imagesLastGenerated: null`. With
+   * `resync` the ride is uploaded again.
    */
   async updateWorkoutRecordAndImages(rideId: string, changes: Partial<WorkoutRecordRow>, resync = false): Promise<void> {
     const ride = await this.store.fetchById(rideId)
     if (!ride) return
     const hasNewFtp = changes.ftp !== undefined && changes.ftp !== ride.ftp
-    // After an upload the ride has the web service's time, which may be some seconds ahead of this computer's.
+    // `ride.updated` may be some seconds ahead of this computer's clock, as it comes from the web service after an upload.
     const updated = changes.updated ?? DateTime.max(DateTime.utc(), ride.updated)
     await this.store.updateRow({ ...changes, ...(resync && { isSynchronized: false }), updated, id: rideId })
     if (hasNewFtp || changes.imagesLastGenerated === null) await this.#draw(ride)
@@ -32,7 +32,7 @@ export class RideUpdates {
 
   async #draw(ride: WorkoutRecord) {
     const data = await this.rides.readData(ride.id)
-    // An imported ride may have no seconds.
+    // An imported ride may have no recorded seconds from which a picture could be drawn.
     if (!data.workoutData.length) return
     await this.images.generateChartImages(ride, data)
     await this.store.updateRow({ id: ride.id, imagesLastGenerated: DateTime.utc() })

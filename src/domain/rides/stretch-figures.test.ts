@@ -3,7 +3,7 @@ import { ActivityType } from '../../enums/activity'
 import { emptySecond, type RideSecond, TickStatus } from './file/ride-lines'
 import { lapFigures, stretchFigures } from './stretch-figures'
 
-/** An hour outside at 10 m/s and 200 W, up a slope of 1 %. */
+/** An hour of cycling outside at 10 m/s and 200 W, up a slope of 1 %. */
 const ride = (changes: (tick: number) => Partial<RideSecond> = () => ({})) =>
   Array.from({ length: 3601 }, (_, ticks) => ({
     ...emptySecond(ticks),
@@ -73,7 +73,7 @@ test('a hike without a step sensor is active while its speed is above 0', () => 
 test('a lap has the figures that its device reports, and computed ones where these are missing', () => {
   const lap = { id: 3, title: 'Lap 3', startTick: 600, endTick: 900, distance: 25, avgHeartRate: 150, maxHeartRate: 0, movingTime: 20 }
   const workoutData = ride((tick) => ({ heartRate: tick < 300 ? 160 : 140 }))
-  // The device was switched on ten minutes before its first reading.
+  // The cycling computer was switched on ten minutes before its first reading.
   const dataPoints = workoutData.map(({ ticks }) => ({ tick: ticks + 600 }))
   const [figures] = lapFigures({ intervalSummaries: [lap], workoutData, dataPoints, activityType: ActivityType.Swimming })
   expect(figures).toMatchObject({

@@ -6,7 +6,7 @@ import { type RideSecond, TickStatus } from './file/ride-lines'
 
 type Second = Pick<RideSecond, 'ticks' | 'power' | 'cadence' | 'heartRate' | 'speed' | 'distance' | 'altitude' | 'status'>
 
-/** Figures of a stretch of a ride or another activity. They are null if nothing was measured. */
+/** Averages and totals of a part of an activity, such as a lap. They are null if nothing was measured. */
 export interface StretchFigures {
   averagePower: number | null
   maxPower: number | null
@@ -14,11 +14,14 @@ export interface StretchFigures {
   maxHeartRate: number | null
   averageCadence: number | null
   maxCadence: number | null
-  /** Speeds in the unit of the seconds: m/s for outside rides and runs, km/h for rides that were recorded here. */
+  /**
+   * All speeds are in the unit of the recorded seconds: m/s for outside rides and runs, km/h for rides that were recorded by this
+   * application.
+   */
   averageSpeed: number | null
   maxSpeed: number | null
   minSpeed: number | null
-  /** Distance, elevation gain and elevations in metres. */
+  /** Distance, elevation gain and elevations are in metres. */
   distance: number
   elevationGain: number
   minElevation: number | null
@@ -30,12 +33,12 @@ export interface StretchFigures {
   totalDuration: number
 }
 
-/** Shortest duration in seconds for which the speed is computed from the distance: below it there are too few readings. */
+/** For parts of at least this many seconds, the speed is computed from the distance. Shorter ones have too few readings of it. */
 const shortest = 59
 
 /**
- * Figures from tick `start` to `end`, by default of all seconds. They must be sorted; some may be missing. Only the stretch
- * itself is read, so the intervals of a long ride together take no longer than the ride.
+ * Averages and totals from second `start` to `end` of an activity, by default of all seconds. They must be sorted; some may be missing.
+ * Seconds outside of that part aren't read, so that many intervals take no longer than the whole activity.
  */
 export function stretchFigures(
   seconds: readonly Second[],
@@ -45,7 +48,7 @@ export function stretchFigures(
   const indexOf = (tick: number) => firstWhere(seconds.length, (index) => seconds[index]!.ticks >= tick)
   const first = indexOf(start)
   const next = indexOf(end)
-  // The second at `end` belongs to the next stretch, but is needed for the distance of this one.
+  // The second at `end` belongs to the next part of the activity, but is needed to compute the distance of this one.
   const hasEnd = next > first && next < seconds.length && seconds[next]!.ticks === end
   const span = seconds.slice(first, next + Number(hasEnd))
   const own = hasEnd ? span.slice(0, -1) : span
@@ -57,7 +60,7 @@ export function stretchFigures(
   const distance = new Readings()
   const altitude = new Readings()
   for (const second of own) {
-    // Heart rate is also averaged over pauses. 0 means that the sensor had no reading.
+    // The average heart rate includes pauses. 0 means that the sensor had no reading.
     heartRate.take(second.heartRate || null)
     if (second.status === TickStatus.Paused) continue
     power.take(second.power)
@@ -93,7 +96,7 @@ export function stretchFigures(
   }
 }
 
-/** Figures of a lap that was marked on the device. */
+/** Averages and totals of a lap that was marked on the cycling computer or watch. */
 export interface LapFigures extends StretchFigures {
   id: number
   title: string
@@ -101,9 +104,9 @@ export interface LapFigures extends StretchFigures {
   endTick: number
 }
 
-/** Figures of each lap. Values that the device reports take precedence over computed ones. */
+/** Averages and totals of each lap of an activity. Values that the device reports take precedence over computed ones. */
 export function lapFigures({ intervalSummaries, workoutData, dataPoints, activityType }: LapSource): LapFigures[] {
-  // Laps count by the ticks in the file, where seconds may be missing. `workoutData` is numbered without gaps, for charts.
+  // Laps refer to the seconds as the device numbered them, where some may be missing. `workoutData` is numbered without gaps, for charts.
   const seconds = dataPoints ? workoutData.map((second, at) => ({ ...second, ticks: dataPoints[at]!.tick })) : workoutData
   return intervalSummaries.map((lap) => {
     const { id, title, startTick, endTick } = lap
@@ -133,7 +136,7 @@ type LapSource = Pick<ActivityFileModel, 'intervalSummaries' | 'activityType'> &
   dataPoints?: readonly { tick: number }[]
 }
 
-/** Collects readings of one kind and ignores missing ones. */
+/** Collects the readings of one sensor and ignores missing ones. */
 class Readings {
   count = 0
   sum = 0
@@ -165,11 +168,13 @@ class Readings {
 const isOnFoot = (type: ActivityType) =>
   [ActivityType.Running, ActivityType.Walking, ActivityType.Hiking, ActivityType.Transition].includes(type)
 
-/** Seconds in motion. If no second shows any motion, sensors are probably missing, and all seconds except pauses count. */
+/**
+ * Number of seconds in which the member was moving. If there are none, sensors are probably missing, and all seconds except pauses count.
+ */
 function activeSeconds(span: readonly Second[], type: ActivityType): number {
-  // Injected seconds only fill a gap, and the time between their neighbours is counted anyway.
+  // Seconds with the status `Injected` only fill a gap in the recording. The time between their neighbours is counted anyway.
   const known = span.filter(({ status }) => status !== TickStatus.Injected)
-  // Without readings of strokes or steps, speed alone decides.
+  // Without readings of strokes or steps, only the speed tells whether the member was moving.
   const needsCadence = type >= ActivityType.Swimming && known.some(({ cadence }) => cadence)
   const isActive = ({ status, speed, cadence, power }: Second) => {
     if (status === TickStatus.Paused) return false
@@ -188,8 +193,8 @@ function activeSeconds(span: readonly Second[], type: ActivityType): number {
 }
 
 /**
- * Sum of all climbs in metres. Changes of altitude below a threshold are taken for noise of the sensor: 0.5 m in flat country,
- * up to 1.5 m in hilly country.
+ * Sum of all climbs in metres. Small changes of altitude are taken for errors of the sensor: up to 0.5 m in flat country, up to 1.5 m in
+ * hilly country.
  */
 function elevationGain(span: readonly Second[], { count, min, max }: Readings): number {
   if (!count) return 0

@@ -6,7 +6,7 @@ import { repositoryOf } from '../../db/repositories'
 import { type WorkoutRecordRow, workoutRecord } from '../../db/tables/rides'
 import type { MemberSettingRepository } from '../../members/member-setting-repository'
 
-/** Columns of a ride that a write has changed. */
+/** The changed columns of a ride's database row. */
 export type RideChanges = Partial<WorkoutRecordRow> & Pick<WorkoutRecordRow, 'id' | 'updated'>
 
 /** Database rows of the rides of all members who use this computer. */
@@ -21,8 +21,8 @@ export class WorkoutRecordRepository extends repositoryOf(workoutRecord) {
   }
 
   /**
-   * Saves a completed ride and deletes the offer to resume it after a crash, in one transaction: there is always exactly one of
-   * the two.
+   * Saves a completed ride and deletes the offer to resume it after a crash. Both happen in one transaction, so that there is always
+   * exactly one of the two.
    */
   async saveCompletedPlayerRide(ride: WorkoutRecordRow, source?: string): Promise<void> {
     if (!ride.isStable) throw new Error('A completed player ride must be stable')
@@ -48,8 +48,7 @@ export class WorkoutRecordRepository extends repositoryOf(workoutRecord) {
   }
 
   /**
-   * Marks a ride so that the next sync deletes it at the web service and then here. Like the other marks, it returns null if
-   * there is no such ride.
+   * Marks a ride as deleted. The next exchange with the web service deletes it there, and then here. Returns null if there is no such ride.
    */
   markForDeletion(rideId: string, source?: string): Promise<RideChanges | null> {
     this.log.logWithoutIndexing(`Marking WorkoutRecord for deletion. ${rideId}`)
@@ -66,7 +65,7 @@ export class WorkoutRecordRepository extends repositoryOf(workoutRecord) {
     return this.change(rideId, { isStable: true }, source)
   }
 
-  /** Triggers of this table write to other tables, whose rows may be counted as well. */
+  /** A write to the database succeeded if it changed at least one row. There may be more, as triggers can write to other tables as well. */
   override wasMutationSuccessful(rowsAffected: number): boolean {
     return rowsAffected >= 1
   }

@@ -4,7 +4,7 @@ import { WindowStore } from '../window-store'
 import type { WorkoutRecord } from './workout-record'
 import type { WorkoutRecordRepository } from './workout-record-repository'
 
-/** Rides of the signed-in member for the screens of the main window, which read them synchronously. */
+/** Rides of the signed-in member for the screens of the main window, which can't wait for the database. */
 export class WorkoutRecordStore extends WindowStore<WorkoutRecordRow, WorkoutRecord> {
   constructor(
     db: Pick<DomainDbContext, 'workoutRecords'>,
@@ -17,17 +17,17 @@ export class WorkoutRecordStore extends WindowStore<WorkoutRecordRow, WorkoutRec
     return (await this.set.get(rideId))?.row ?? null
   }
 
-  /** Writes the edited columns of a ride, or all columns of a new one. */
+  /** Writes the changed columns of a ride to the database, or all columns of a new ride. */
   async save(ride: WorkoutRecord): Promise<void> {
     await this.set.save(ride)
   }
 
-  /** Saves all columns of a completed ride and deletes the offer to resume it after a crash. */
+  /** Saves a completed ride and deletes the offer to resume it after a crash. */
   async saveCompletedPlayerRide(ride: WorkoutRecord): Promise<void> {
     await this.set.saveWith([ride], () => this.repository.saveCompletedPlayerRide(ride.edited))
   }
 
-  /** Changes only the given columns. Returns false if there is no such ride. */
+  /** Changes only the given columns of a ride. Returns false if there is no such ride. */
   updateRow(changes: Partial<WorkoutRecordRow> & Pick<WorkoutRecordRow, 'id'>): Promise<boolean> {
     return this.set.update(changes)
   }

@@ -80,7 +80,7 @@ async function open() {
   return { bus, settings, lines, rides, signIn, db, others, service, store: new WorkoutRecordStore(db, rides) }
 }
 
-/** Opens a ride that completed a planned workout. */
+/** Stores a ride that completed a planned workout, and returns it. */
 async function openRide(row: Partial<WorkoutRecordRow> = {}) {
   const opened = await open()
   const { db } = opened

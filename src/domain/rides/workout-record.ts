@@ -17,7 +17,7 @@ export class WorkoutRecord extends modelOf(workoutRecord) {
   /** Planned activity that this ride completed. */
   declare readonly matchedActivity?: PlannedActivity | null
 
-  /** Name of the workout. Outside rides have a name of their own. */
+  /** Name of the ride: that of its workout. Outside rides have a name of their own. */
   get name(): string {
     return this.outsideWorkoutName ?? this.workout?.name ?? ''
   }
@@ -38,7 +38,7 @@ export class WorkoutRecord extends modelOf(workoutRecord) {
     return isSurveyExcludedWorkout(this.workoutId)
   }
 
-  /** Start in the member's time zone. Its date is the day in the calendar. */
+  /** Start of the ride in the member's time zone. The calendar shows the ride on that day. */
   get renderDate(): DateTime {
     const { timezoneId, translationService } = this.context ?? {}
     return timezoneId ? this.dateTime.setZone(timezoneId).setLocale(translationService!.selectedLanguage) : this.dateTime
@@ -48,7 +48,7 @@ export class WorkoutRecord extends modelOf(workoutRecord) {
     return this.activeDuration ?? this.duration
   }
 
-  /** Normalized power divided by FTP; 0 if either is unknown. */
+  /** Intensity of the ride: normalized power divided by FTP. 0 if either is unknown. */
   get intensityFactor(): number {
     const { normalizedPower, ftp } = this
     return ftp > 0 && normalizedPower !== null && normalizedPower > 0 ? normalizedPower / ftp : 0
@@ -87,7 +87,7 @@ export class WorkoutRecord extends modelOf(workoutRecord) {
     return this.workout ? percentOf(this.workout.averageFtpPercent, this.ftp) : null
   }
 
-  /** How hard the workout was for the member's level before the ride. Null until the web service has computed that. */
+  /** How hard the ridden workout was, compared with the member's level before the ride. Null until the web service has computed that. */
   get difficultyRating(): WorkoutRecommendation | null {
     const workout = this.workoutOrMatchedActivityWorkout
     const history = this.context?.set(cyclingProgressionLevelsHistory)?.whole as

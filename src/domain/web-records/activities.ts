@@ -6,12 +6,12 @@ import { outsideInfoOf, secondsOf, sensorsOf } from './ride-data'
 
 type WebRecord = Readonly<Record<string, any>>
 
-/** Reads a duration in seconds. `missing` replaces null. */
+/** Converts a duration from the web service, which sends seconds. `missing` replaces null. */
 const seconds = (missing: number | null): WebField => ({
   read: (value = missing) => ((value ?? missing) === null ? null : Duration.fromMillis(1000 * (value ?? missing))),
 })
 
-/** Fields that activities of all sports have. */
+/** Fields that the web service sends for activities of every sport. */
 export const activityFields: WebFields = {
   id: same,
   clientSupportLevel: same,
@@ -88,7 +88,7 @@ export const cyclingActivityFromRecord = (record: WebRecord): Partial<CyclingAct
 export const runningActivityFromRecord = (record: WebRecord): Partial<RunningActivityRow> =>
   readRecord<RunningActivityRow>(runningFields, record)
 
-/** Content for the run's file. Undefined if the record has only the run's summary. */
+/** Converts the seconds of a run from the web service into the content of its file. Undefined if the service only sent a summary. */
 export function runDataOf({ data, intervals }: WebRecord): RideFileContent | undefined {
   if (!data || !intervals) return undefined
   const points = secondsOf(data.workoutDataPoints ?? [], camelCase)

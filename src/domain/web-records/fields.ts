@@ -1,4 +1,4 @@
-// How the web service writes a record, as a table of its keys:
+// Describes the records of the web service. A table lists the fields of one kind of record and how to convert them:
 //
 //   const trainerFields = { id: same, name: same, updated: moment }
 //   readRecord(trainerFields, { id: 3, updated: '2026-02-01T08:00:00Z' })   // { id: 3, updated: DateTime }
@@ -6,18 +6,18 @@ import { DateTime, type Duration } from 'luxon'
 import { DURATION_FORMAT, parseDuration } from '../helpers/dates'
 
 /**
- * Column for a key of the web service's record, and how its value is converted. Without `read` or `write` the field is only
- * sent or only received.
+ * How one field from the web service is stored: in which column, and how its value is converted. Without `read` or `write` the field is
+ * only sent or only received.
  */
 export interface WebField {
-  /** Name of the column. Default: the key with a small first letter. */
+  /** Name of the database column. Default: the web service's name with a small first letter. */
   readonly column?: string
-  /** Converts the value from the web service. If it returns undefined, the column isn't changed. */
+  /** Converts a value from the web service for the database. If it returns undefined, the column isn't changed. */
   read?(value: any): unknown
   write?(value: any): unknown
 }
 
-/** Fields by the keys that the service sends, which may begin with a capital. */
+/** The fields of a record, by the names that the web service gives them. These may begin with a capital. */
 export type WebFields = Readonly<Record<string, WebField>>
 
 export const same: WebField = { read: (value) => value, write: (value) => value }
@@ -26,28 +26,30 @@ export const moment: WebField = {
   read: (text) => (text ? DateTime.fromISO(text, { zone: 'utc' }) : undefined),
   write: (time: DateTime | null) => time?.toUTC().toISO() ?? null,
 }
-/** Reads ISO 8601 text as milliseconds since 1970; NaN if it's invalid. Text without an offset is taken as UTC. */
+/** Converts a date in ISO 8601 into milliseconds since 1970; NaN if it's invalid. Without a time zone it's taken as UTC. */
 export const millisecondsOf = (text: string): number => Date.parse(/T[\d:.]+$/.test(text) ? `${text}Z` : text)
-/** Reads ISO 8601 text as a date; null if it's invalid. */
+/** Converts a date in ISO 8601; null if it's invalid. */
 export function dateOf(text: string | null | undefined): Date | null {
   const milliseconds = text ? millisecondsOf(text) : Number.NaN
   return Number.isNaN(milliseconds) ? null : new Date(milliseconds)
 }
-/** A duration like "01:30:00", optionally with days before it and a fraction after it. */
+/** A field with a duration like "01:30:00", optionally with days before it and a fraction after it. */
 export const duration: WebField = {
   read: (text) => (text ? parseDuration(text) : undefined),
   write: (length: Duration | null) => length?.toFormat(DURATION_FORMAT) ?? null,
 }
 /** Makes a field nullable. */
 export const orNull = ({ read, write }: WebField): WebField => ({ read: (value) => read!(value) ?? null, write })
-/** Replaces a missing value by a default, as older records lack some fields. */
+/** A field that older records lack. It then gets the default `missing`. */
 export const orElse = (missing: unknown): WebField => ({ read: (value) => value ?? missing, write: (value) => value ?? missing })
-/** A key of the service's records that has no column here. */
+/** A field of the web service's records that isn't stored here. */
 export const unread: WebField = {}
 
 export const into = (column: string, field = same): WebField => ({ ...field, column })
 
-/** Converts a record into columns. Keys that the record lacks are left out, so the stored columns keep their values. */
+/**
+ * Converts a record from the web service into database columns. Fields that it lacks are left out, so the stored columns keep their values.
+ */
 export function readRecord<Row>(fields: WebFields, record: Readonly<Record<string, any>>): Partial<Row> {
   const row: Record<string, unknown> = {}
   for (const [key, { column = camelCase(key), read }] of Object.entries(fields)) {

@@ -5,7 +5,7 @@ type WebRecord = Readonly<Record<string, any>>
 
 const renamed = (rename: (item: any) => WebRecord) => ({ read: (items: WebRecord[] | null) => items?.map(rename) })
 
-/** A training plan of the catalogue. In its lists of activities and weeks, some keys are renamed for our database. */
+/** How the web service sends a training plan. Some fields in its lists of activities and weeks have other names in our database. */
 export const planFields: WebFields = {
   id: same,
   color: same,

@@ -1,5 +1,5 @@
-// Recorded data of rides and runs. The service sends the same keys with a capital ("WorkoutDataPoints") or without, so each
-// function gets `named`, which converts a key into the spelling of the record.
+// Converts the recorded seconds of rides and runs. The web service spells field names with a capital ("WorkoutDataPoints") or without, so
+// each function gets `named`, which converts a name into the spelling of the record.
 import { DateTime } from 'luxon'
 import { fillIntervalGaps } from '../rides/course'
 import { collapsePausedTicks } from '../rides/file/paused-ticks'
@@ -12,10 +12,12 @@ export type Naming = (name: string) => string
 
 export const capitals: Naming = (name) => name
 
-/** Value for `imagesLastGenerated` of a ride whose data has just arrived, so that its pictures are drawn again. */
+/**
+ * Value of `imagesLastGenerated` for a ride whose recorded seconds have just arrived. It's so old that the ride's pictures are drawn again.
+ */
 export const imagesOutdated = DateTime.utc(1900, 1, 1)
 
-/** Content for the ride's file. Undefined if the record has only the ride's summary. */
+/** Converts a ride from the web service into the content of its file. Undefined if the service only sent a summary. */
 export function rideDataOf(record: WebRecord, named: Naming): RideData | undefined {
   const [data, intervals, ftp] = ['Data', 'Intervals', 'OriginalFtp'].map((name) => record[named(name)])
   if (!data || !intervals || !ftp) return undefined
@@ -63,7 +65,7 @@ export function secondsOf(points: readonly WebRecord[], named: Naming): RideSeco
   }))
 }
 
-/** Columns that tell what was measured. Empty if the record comes without its seconds. */
+/** Database columns that tell which sensors a ride has readings of. Empty if the web service sent no recorded seconds. */
 export function sensorsOf(record: WebRecord, named: Naming): { hasPathCoordinates?: boolean; hasPowerData?: boolean } {
   const data = record[named('Data')]
   if (data === undefined) return {}
@@ -75,7 +77,7 @@ export function sensorsOf(record: WebRecord, named: Naming): { hasPathCoordinate
   }
 }
 
-/** Columns that tell where an outside ride comes from. Empty if the record doesn't say. */
+/** Database columns for a ride that was done outside, such as its elevation gain. Empty if the web service doesn't say whether it was. */
 export function outsideInfoOf(record: WebRecord, named: Naming) {
   const info = record[named('OutsideInfo')]
   if (info === undefined) return {}

@@ -11,12 +11,12 @@ import { capitals, outsideInfoOf, sensorsOf } from './ride-data'
 
 const sent = { write: same.write }
 
-/** A ride in the web service's format. It takes the seconds as "Package" and returns them as "Data". */
+/** How the web service sends and receives a ride. It takes the recorded seconds as "Package" and returns them as "Data". */
 export const rideFields: WebFields = {
   Id: same,
   AppVersion: same,
   AveragePower: same,
-  /** ActiveDuration is received as a number of seconds and sent as text. */
+  /** The web service sends ActiveDuration as a number of seconds, but expects it as text. */
   ActiveDuration: { read: (seconds) => (seconds === null ? null : Duration.fromMillis(seconds * 1000)), write: duration.write },
   ActivityType: orElse(ActivityType.Cycling),
   ClientSupportLevel: same,
@@ -55,7 +55,7 @@ export const rideFields: WebFields = {
   WorkoutId: same,
 }
 
-/** Columns that every ride from the web service gets in addition. */
+/** Columns that are set for every ride that arrives from the web service. */
 export const receivedRide = { isDeleted: false, isStable: true, isSynchronized: true, imagesLastGenerated: null }
 
 export const rideFromRecord = (record: Readonly<Record<string, any>>): Partial<WorkoutRecordRow> => ({
@@ -64,7 +64,7 @@ export const rideFromRecord = (record: Readonly<Record<string, any>>): Partial<W
   ...sensorsOf(record, capitals),
 })
 
-/** Converts a ride for the upload. Figures for the whole ride are taken from its file if it has them. */
+/** Converts a ride for the upload to the web service. Its averages and totals are taken from the ride's file if they are there. */
 export function rideToRecord(ride: WorkoutRecordRow, data: RideData) {
   const whole = data.intervalData.find(isWholeWorkoutInterval)
   return {
@@ -85,7 +85,7 @@ export function rideToRecord(ride: WorkoutRecordRow, data: RideData) {
   }
 }
 
-/** Intervals of the course for which the ride has figures. */
+/** Intervals of the workout for which the ride's file has averages. */
 function intervalsOf({ courseIntervalData, intervalData, workoutData }: RideData) {
   const key = ({ start, end, name }: { start: number; end: number; name: string }) => JSON.stringify([start, end, name])
   const figures = new Map(intervalData.map((interval) => [key(interval), interval]))
@@ -97,7 +97,7 @@ function intervalsOf({ courseIntervalData, intervalData, workoutData }: RideData
     .map((interval) => intervalToRecord(interval, last))
 }
 
-/** Converts an interval. If the rider didn't finish it, its duration ends with the ride. */
+/** Converts an interval of a ride for the upload. If the rider didn't finish it, its duration ends with the ride. */
 const intervalToRecord = (interval: IntervalSummary, last: number) => ({
   AverageCadence: interval.averageCadence,
   AverageHeartRate: interval.averageHeartRate,

@@ -3,7 +3,7 @@ import type { Locale } from '../../enums/member'
 import { workoutTextColumns } from '../workouts/workout-text'
 import { duration, into, moment, readRecord, same, unread, type WebFields } from './fields'
 
-/** A workout in the web service's format. `Data` is the text of the workout's file. */
+/** How the web service sends a workout. `Data` is the text of the workout's file. */
 export const workoutFields: WebFields = {
   Id: same,
   AverageFtpPercent: same,
@@ -38,7 +38,7 @@ export const workoutFromRecord = (record: Readonly<Record<string, any>>): Partia
   ...(typeof record.Data === 'string' && workoutTextColumns(record.Data)),
 })
 
-/** Texts of a workout in another language. */
+/** How the web service sends the texts of a workout in another language. */
 export const workoutTranslationFields: WebFields = {
   id: same,
   description: same,
@@ -48,7 +48,10 @@ export const workoutTranslationFields: WebFields = {
   updated: moment,
 }
 
-/** Converts a translation. Missing texts become empty, since otherwise those of the language before would stay. */
+/**
+ * Converts the translated texts of a workout. Missing ones become empty, as otherwise the text of the previously chosen language would
+ * stay.
+ */
 export const workoutTranslationFromRecord = (record: Readonly<Record<string, any>>, locale: Locale): WorkoutTranslationRow => ({
   description: '',
   alternateDescription: null,

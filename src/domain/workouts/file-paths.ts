@@ -1,7 +1,7 @@
-// Paths of workouts and rides, relative to the data directory. They contain ids from the web service, which are checked first,
-// so that none leads to a file elsewhere.
+// Paths for the files of workouts and rides, relative to the data directory. The ids in them come from the web service and are checked
+// first, so that no path leads to a file elsewhere.
 
-/** Aspect ratios of a ride's pictures, width to height. */
+/** Aspect ratios (width to height) in which each ride's picture is drawn. */
 export enum AspectRatio {
   Normal = '3:2',
   WideScreen = '21:9',
@@ -13,7 +13,7 @@ export const workoutFilePath = (workoutId: number): string => `Workouts/${wholeN
 /** Path of a ride's file, which is plain text. */
 export const rideFilePath = (rideId: string): string => `${rideFolder}/${plainName(rideId)}.txt`
 
-/** Path of the file that holds the row of a ride until the database has it. */
+/** Path of the file that keeps the data of a ride's database row until the database could be written. */
 export const rideStartPath = (rideId: string): string => `${rideFolder}/${plainName(rideId)}${rideStartEnding}`
 export const rideStartEnding = '.start.json'
 
@@ -22,7 +22,7 @@ export const ridePngPath = (rideId: string, aspectRatio: AspectRatio): string =>
 
 export const rideFolder = 'WorkoutRecords'
 
-/** In the aspect ratio, "x" replaces ":", which Windows doesn't allow in names. */
+/** The file name has "x" instead of ":" in the aspect ratio, as Windows doesn't allow ":" in names. */
 const imagePath = (rideId: string, aspectRatio: AspectRatio) => `${rideFolder}/${plainName(rideId)}-${aspectRatio.replace(':', 'x')}`
 
 function wholeNumber(workoutId: number): number {

@@ -22,7 +22,7 @@ test('members see only their own workouts and favourites', async () => {
   expect([favorites.isFavorite(1), favorites.isFavorite(2)]).toEqual([true, false])
   const { repository } = db.workoutFavorites
   expect(await repository.find(1)).toMatchObject({ memberId: 7, value: true, isSynchronized: false })
-  // Sync has sent the favourite, and the window hasn't been notified yet.
+  // The member's new favourite workout was sent to the web service, but the window hasn't been notified yet.
   await repository.executeUpdateByKey({ isSynchronized: true }, 1, 7)
   await favorites.updateWorkoutFavorite(1, false)
   expect(await repository.find(1)).toMatchObject({ value: false, isSynchronized: false })

@@ -14,7 +14,7 @@ export class WorkoutService extends EntityStoreService<WorkoutRow, Workout> {
   }
 }
 
-/** Links a workout to the member: one of the catalogue that they may ride, or one that they made. */
+/** Tells that a member may ride a workout: one of the catalogue, or one that they made themselves. */
 export class MemberWorkout extends modelOf(memberWorkout) {
   declare readonly workout?: Workout | null
 }
@@ -32,14 +32,14 @@ export class MemberWorkoutService extends EntityStoreService<MemberWorkoutRow, M
     return new Map(this.entityList.map((entity) => [entity.workoutId, entity]))
   }
 
-  /** The member's inside workouts, as far as they are loaded. */
+  /** The member's workouts for riding inside, as far as they are loaded. */
   get workoutList(): MemberWorkout[] {
-    // Load all workouts at once: loading thousands one by one would recompute the list each time.
+    // Load all workouts at once: loading thousands one by one would compute this list anew each time.
     this.db.workouts.load().catch((error) => this.log.log('Failed to load workouts:', error))
     return this.entityList.filter(({ workout }) => workout?.isInside)
   }
 
-  /** The ramp test. Null until `getRampTest` has loaded it. */
+  /** The workout that tests the rider's FTP by a slowly rising target power. Null until `getRampTest` has loaded it. */
   get rampTest(): MemberWorkout | null {
     return this.findWorkoutById(FtpTestWorkouts.RampTest)
   }
@@ -60,7 +60,7 @@ export class MemberWorkoutService extends EntityStoreService<MemberWorkoutRow, M
 
 export class WorkoutFavorite extends modelOf(workoutFavorite) {}
 
-/** The member's favourite workouts. Their ids are those of the workouts. */
+/** The workouts that the member has marked as favourites. Each mark has the id of its workout. */
 export class WorkoutFavoriteService extends EntityStoreService<WorkoutFavoriteRow, WorkoutFavorite> {
   constructor(db: Pick<DomainDbContext, 'workoutFavorites'>) {
     super(db.workoutFavorites)
@@ -70,7 +70,7 @@ export class WorkoutFavoriteService extends EntityStoreService<WorkoutFavoriteRo
     return this.entities.get(workoutId)?.value ?? false
   }
 
-  /** Changes the favourite at once and undoes that if saving fails. The next sync sends it to the web service. */
+  /** Marks a workout as a favourite or removes the mark. Screens show that at once, and it's undone if saving fails. */
   async updateWorkoutFavorite(workoutId: number, value: boolean): Promise<void> {
     const { memberId } = this
     if (memberId === null) return

@@ -4,13 +4,13 @@ import { WindowStore } from '../window-store'
 import type { MemberWorkout } from './services'
 import type { Workout } from './workout'
 
-/** All workouts on this computer, for screens that read synchronously. */
+/** All workouts on this computer, for screens that can't wait for the database. */
 export class WorkoutStore extends WindowStore<WorkoutRow, Workout> {
   constructor(private readonly db: Pick<DomainDbContext, 'workouts' | 'outsideWorkouts'>) {
     super(db.workouts)
   }
 
-  /** The inside workout whose outside version is the given one. */
+  /** Returns the inside workout to which the given outside workout belongs. */
   originalWorkoutGetter(outsideWorkoutId: number): Workout | null {
     return this.set.getAllFromCache('outsideEquivalentId', outsideWorkoutId).find((workout) => workout.isInside) ?? null
   }
@@ -19,13 +19,13 @@ export class WorkoutStore extends WindowStore<WorkoutRow, Workout> {
     return this.db.outsideWorkouts.for(workout)
   }
 
-  /** Translated texts of the workout. Null for English, and until they are loaded. */
+  /** Texts of the workout in the member's language. Null for English, and until they are loaded. */
   translationFor(workoutId: number): WorkoutTranslationRow | null {
     return this.getOrFetch(workoutId)?.translation ?? null
   }
 }
 
-/** The member's workouts, for screens that read synchronously. */
+/** The workouts that the member may ride, for screens that can't wait for the database. */
 export class MemberWorkoutStore extends WindowStore<MemberWorkoutRow, MemberWorkout> {
   constructor(db: Pick<DomainDbContext, 'memberWorkouts'>) {
     super(db.memberWorkouts)

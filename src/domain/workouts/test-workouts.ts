@@ -3,7 +3,7 @@ import type { WorkoutRow } from '../../db/tables/workouts'
 import { WorkoutType } from '../../enums/activity'
 import { ProgressionId } from '../../enums/progression'
 
-/** For tests: a workout of an hour from the catalogue; `others` replaces single columns. */
+/** For tests: the database row of an hour-long workout from the catalogue. `others` replaces single columns. */
 export const workoutRow = (id: number, others: Partial<WorkoutRow> = {}): WorkoutRow => ({
   id,
   alternateDescription: null,

@@ -1,8 +1,8 @@
 import { TrainerMode } from '../../enums/devices'
 
-/** Content of a workout's text file. A field without a number is NaN; no content makes the reader throw. */
+/** Content of a workout's text file. A field that should be a number but isn't becomes NaN; no content makes the reader throw. */
 export interface WorkoutText {
-  /** Points in the order of the file. Two points at the same second make a step. */
+  /** Points of the workout's power curve in the order of the file. If two are at the same second, the target power jumps there. */
   sparsePoints: CoursePoint[]
   realIntervals: WorkoutInterval[]
   trainerModes: TrainerModeTransition[]
@@ -15,14 +15,14 @@ export interface CoursePoint {
   ftpPercent: number
 }
 
-/** An interval from `start` to `end`, in seconds from the workout's start. */
+/** An interval of a workout from second `start` to `end`. */
 export interface WorkoutInterval {
   start: number
   end: number
   name: string
-  /** True for a filler between the intervals that the file names. */
+  /** True for an interval that isn't in the workout's file, but only fills a gap between others. */
   isFake: boolean
-  /** True if the power in this interval determines a new FTP. */
+  /** True if the rider's new FTP is computed from the power in this interval. */
   isTest: boolean
 }
 
@@ -37,11 +37,11 @@ export interface RideText {
   startTicks: number
   durationTicks: number
   text: string
-  /** Seconds from the start of a ramp test's cooldown until this text is shown. Null for other texts. */
+  /** For texts that belong to the cooldown of a ramp test: seconds from its start until the text is shown. Null for other texts. */
   rampTestCooldownOffset: number | null
 }
 
-/** Columns of a workout's row that are computed from its text file. */
+/** Columns of a workout's database row that are computed from its text file. */
 export interface WorkoutTextColumns extends IntervalLengthClasses {
   coursePoints: string
   intervals: Pick<WorkoutInterval, 'start' | 'end' | 'name'>[]
@@ -63,8 +63,8 @@ export function splitWorkoutText(text: string): string[] {
 }
 
 /**
- * Columns for the text of a workout's file. Unlike `readWorkoutText` it keeps fractions of seconds, as in the rows of earlier
- * releases.
+ * Computes database columns from the text of a workout's file. Unlike `readWorkoutText` it keeps fractions of seconds, as earlier releases
+ * did.
  */
 export function workoutTextColumns(text: string): WorkoutTextColumns {
   const { sparsePoints, realIntervals } = read(splitWorkoutText(text), (seconds) => seconds)
@@ -75,14 +75,17 @@ export function workoutTextColumns(text: string): WorkoutTextColumns {
   }
 }
 
-/** Text for the column `coursePoints`. Points without a number are left out, since charts can't draw them. */
+/**
+ * Converts a workout's power curve into text for the column `coursePoints`. Points without a number are left out, since charts can't draw
+ * them.
+ */
 export const coursePointsText = (points: readonly CoursePoint[]): string =>
   points
     .filter((point) => Number.isFinite(point.seconds) && Number.isFinite(point.ftpPercent))
     .map((point) => `${point.seconds},${point.ftpPercent}`)
     .join(';')
 
-/** Reads the column `coursePoints`. Empty for a workout without a course. */
+/** Reads a workout's power curve from the column `coursePoints`. Empty for a workout without target power. */
 export function parseCoursePoints(text: string | null): CoursePoint[] {
   if (!text) return []
   return text.split(';').map((point) => {
@@ -99,8 +102,8 @@ const lengthClasses = [
 ] as const
 
 /**
- * Flags for the lengths of intervals. Each interval sets the first flag that fits and isn't set yet: 300 seconds may count as
- * short or medium.
+ * Tells whether a workout has very short, short, medium or long intervals. Each interval sets the first flag that fits and isn't set yet:
+ * one of 300 seconds may count as short or medium.
  */
 export function intervalLengthClasses(intervals: readonly Pick<WorkoutInterval, 'start' | 'end'>[]): IntervalLengthClasses {
   const classes = { hasBurstInterval: false, hasShortInterval: false, hasMediumInterval: false, hasLongInterval: false }

@@ -15,15 +15,15 @@ import { workoutIntensity } from '../helpers/stress'
 import type { WorkoutLevel, WorkoutLevels } from './workout-levels'
 import { type CoursePoint, isWholeWorkoutInterval, parseCoursePoints } from './workout-text'
 
-/** A workout of the catalogue or made by a member. Its texts are translated as soon as the translation is loaded. */
+/** A workout from the catalogue, or one that a member made. Its texts are translated as soon as the translation is loaded. */
 export class Workout extends modelOf(workout) {
   declare readonly memberWorkout?: PlainModel<MemberWorkoutRow> | null
   declare readonly favorite?: PlainModel<WorkoutFavoriteRow> | null
   declare readonly measuredLevels?: WorkoutLevels | null
-  /** Translated texts. Null for members who read English. */
+  /** Texts of the workout in the member's language. Null for members who read English. */
   declare readonly translation?: PlainModel<WorkoutTranslationRow> | null
 
-  /** True for workouts that a member made. Those of the catalogue have the creator 1. */
+  /** True for a workout that a member made. Those of the catalogue have the creator 1. */
   get isCustom(): boolean {
     return this.creatorId !== 1
   }
@@ -65,7 +65,7 @@ export class Workout extends modelOf(workout) {
     return this.intervals?.length ? filterWorkoutIntervals(this.intervals) : null
   }
 
-  // Translated texts, or the original ones if these are empty
+  // The following texts are translated. If there is no translation, they are the original ones.
 
   get displayDescription(): string {
     return this.#text('description')
@@ -79,7 +79,7 @@ export class Workout extends modelOf(workout) {
     return this.#text('alternateDescription')
   }
 
-  /** Translated texts that are shown during the ride, in the same order as the workout's own. */
+  /** Translated texts that the rider sees during the workout, in the same order as the original ones. */
   get textData(): { text: string }[] {
     return textDataIn(this.translation ?? null)
   }
@@ -100,12 +100,12 @@ export class Workout extends modelOf(workout) {
 
   // Difficulty
 
-  /** True if the member sees measured levels instead of the catalogue's. */
+  /** True if the member sees the levels that the web service has measured for workouts, instead of those in the catalogue. */
   get shouldUseWorkoutScoring(): boolean {
     return this.context?.memberService.current?.hasRole?.(MemberRole.WorkoutScoring) ?? false
   }
 
-  /** Measured level in the workout's main zone. Like `levels`, it's null until it's loaded. */
+  /** How hard the workout is in its main training zone, as the web service has measured it. Null until it's loaded. */
   get primaryLevel(): WorkoutLevel | null {
     return this.measuredLevels?.primary ?? null
   }
@@ -114,13 +114,15 @@ export class Workout extends modelOf(workout) {
     return this.measuredLevels?.list ?? null
   }
 
-  /** Zone that the workout trains; null for tests. The zone of the catalogue is in `row`. */
+  /**
+   * The training zone for which the workout is made; null for tests. For members with measured levels it may differ from the catalogue's.
+   */
   get progressionId(): ProgressionId | null {
     if (this.isTest || this.isRampTest) return null
     return this.shouldUseWorkoutScoring ? (this.primaryLevel?.progressionId ?? null) : (this.read('progressionId') as ProgressionId | null)
   }
 
-  /** Like `progressionId`, with `Missing` instead of null for screens that need a zone. */
+  /** Like `progressionId`, but `Missing` instead of null, for screens that always need a training zone. */
   get displayProgressionId(): ProgressionId {
     return this.progressionId ?? ProgressionId.Missing
   }
@@ -136,7 +138,7 @@ export class Workout extends modelOf(workout) {
   }
 }
 
-/** Intervals that the player shows: without the one over the whole workout, and without those inside of others. */
+/** Intervals of a workout that are shown during the ride: without the one over the whole workout, and without those inside of others. */
 export function filterWorkoutIntervals<T extends WorkoutInterval>(intervals: readonly T[]): T[] {
   const kept: T[] = []
   const longestFirst = intervals.filter((one) => !isWholeWorkoutInterval(one)).sort((a, b) => a.start - b.start || b.end - a.end)
@@ -146,7 +148,7 @@ export function filterWorkoutIntervals<T extends WorkoutInterval>(intervals: rea
   return kept
 }
 
-/** Texts of a translation. Empty if it isn't a JSON list. */
+/** The texts in a workout's translation. Empty if they aren't stored as a JSON list. */
 export function textDataIn(translation: Pick<WorkoutTranslationRow, 'textData'> | null): { text: string }[] {
   try {
     const texts = JSON.parse(translation?.textData || '[]')

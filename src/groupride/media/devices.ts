@@ -12,23 +12,26 @@ export enum MediaDeviceStatus {
   TurningOn,
   On,
   TurningOff,
-  /** The device couldn't be opened. Pressing its button tries again. */
+  /** The microphone, camera or speakers couldn't be opened. Pressing the button tries again. */
   Error,
 }
 
-/** Services, browser functions and clock that devices use. */
+/** Services, browser functions and clock that the classes for microphone, camera and speakers use. */
 export interface MediaSurroundings {
   settings: Pick<MemberSettingService, 'value' | 'addOrUpdate'>
   loggers: Pick<TaggedLoggerFactory, 'makeTaggedLogger'>
   platform: MediaPlatform
   clock: Clock
-  /** False if `AudioVideoStreamManager` has no watchers. Devices then stay off, as nothing would turn them off later. */
+  /**
+   * False if no part of the application has asked `AudioVideoStreamManager` to watch microphone and camera. They then stay off, as nothing
+   * would turn them off later.
+   */
   isWatched: () => boolean
 }
 
 type DeviceIdKey = DeviceSettingKey.AudioOutputId | DeviceSettingKey.AudioInputId | DeviceSettingKey.VideoInputId
 
-/** Devices of one kind, one of which the member has chosen. */
+/** All connected microphones, or all cameras or speakers. The member has chosen one of them. */
 abstract class MediaDevice {
   availableDevices: readonly MediaDeviceInfo[] = []
 
@@ -40,7 +43,7 @@ abstract class MediaDevice {
     makeObservable(this, { availableDevices: observableRef, activeId: computed })
   }
 
-  /** Id of the chosen device. Undefined if it isn't connected: the browser then uses the system's default. */
+  /** Id of the chosen microphone, camera or speakers. Undefined if it isn't connected: the browser then uses the system's default. */
   get activeId(): string | undefined {
     const chosen = this.around.settings.value(this.deviceIdKey)
     const isOpen = chosen === 'default' || chosen === 'communications'
@@ -56,10 +59,10 @@ abstract class MediaDevice {
   }
 }
 
-/** Milliseconds after the last change until the volume is stored. */
+/** Milliseconds to wait after the last change of the volume, until it's stored. */
 const volumeRest = 500
 
-/** The speakers for the voices of other riders. */
+/** The speakers that play the voices of other riders. */
 export class AudioOutputDevice extends MediaDevice {
   /** Changed volume that isn't stored yet. */
   private newVolume: number | null = null
@@ -89,7 +92,7 @@ export class AudioOutputDevice extends MediaDevice {
   }
 }
 
-/** A microphone or a camera, which can be turned on and off. */
+/** A microphone or a camera, which the member can turn on and off. */
 abstract class CaptureDevice extends MediaDevice {
   status = MediaDeviceStatus.Off
   track: MediaStreamTrack | null = null
@@ -115,7 +118,7 @@ abstract class CaptureDevice extends MediaDevice {
     return !isBusy && this.availableDevices.length > 0
   }
 
-  /** Turns the device on or off. For buttons and keys. */
+  /** Turns the microphone or camera on or off. Buttons and keys call this. */
   readonly toggle = async (): Promise<void> => {
     if (!this.canToggle) return
     this.log.logWithoutIndexing('internalToggle')
@@ -131,13 +134,13 @@ abstract class CaptureDevice extends MediaDevice {
 
   abstract turnOff(): void
 
-  /** Chooses a device. If the old one is on, the new one replaces it at once, unless `isRetaken` is false. */
+  /** Chooses another microphone or camera. If the old one is on, the new one replaces it at once, unless `isRetaken` is false. */
   override async setActiveMediaDeviceAsync(deviceId: string, isStored = true, isRetaken = true) {
     await super.setActiveMediaDeviceAsync(deviceId, isStored)
     if (this.isOn && isRetaken) await this.#takeTrack()
   }
 
-  /** Turns the device off at once and releases everything that was captured. */
+  /** Turns the microphone or camera off at once, so that other programs can use it. */
   end() {
     this.forgetRequests()
     this.track?.stop()
@@ -146,15 +149,15 @@ abstract class CaptureDevice extends MediaDevice {
 
   protected abstract constraints(): MediaStreamConstraints
 
-  /** The chosen device as a constraint. It has to be `exact`, since Chromium may ignore a preferred device. */
+  /** Tells the browser which microphone or camera to open. It has to be `exact`, since Chromium may ignore a merely preferred one. */
   protected get wantedDevice(): ConstrainDOMStringParameters | undefined {
     return this.activeId === undefined ? undefined : { exact: this.activeId }
   }
 
-  /** Opens the device and returns a new track. Null if a later request has replaced this one. */
+  /** Opens the microphone or camera and returns its track. Null if it was turned off or replaced meanwhile. */
   protected abstract getTrack(): Promise<MediaStreamTrack | null>
 
-  /** Stops a track that isn't used any more. */
+  /** Stops a track of the microphone or camera that isn't used any more. */
   protected abstract release(track: MediaStreamTrack): void
 
   protected use(track: MediaStreamTrack | null, status: MediaDeviceStatus) {
@@ -164,7 +167,7 @@ abstract class CaptureDevice extends MediaDevice {
     })
   }
 
-  /** Cancels pending requests, so that a device that was turned off while starting doesn't turn on late. */
+  /** Cancels attempts to open the microphone or camera. Otherwise one that was turned off while it started would turn on late. */
   protected forgetRequests() {
     this.#request++
   }
@@ -193,14 +196,14 @@ abstract class CaptureDevice extends MediaDevice {
     } catch (error) {
       this.logFailure(error)
     }
-    // Read the old track only now, as another request may have replaced it during the wait.
+    // Read the old track only now: while this method waited, another call may have replaced it.
     const before = this.track
     this.use(track, track ? MediaDeviceStatus.On : MediaDeviceStatus.Error)
     if (before) this.release(before)
   }
 }
 
-/** Milliseconds until an old camera track is stopped, so that its picture stays until the next one is there. */
+/** Milliseconds until the previous camera is stopped, so that its picture stays until the new one has a picture. */
 const cameraRest = 250
 
 export class VideoInputDevice extends CaptureDevice {
@@ -233,9 +236,9 @@ export class VideoInputDevice extends CaptureDevice {
   }
 }
 
-/** The microphone. While it's off, its track is kept but disabled. */
+/** The member's microphone. While it's turned off, its track stays open but silent. */
 export class AudioInputDevice extends CaptureDevice {
-  /** Sound of the microphone, even while it's off or the noise gate is closed. The settings page measures and records it. */
+  /** Sound of the microphone, even while it's turned off or muted because of noise. The settings page measures and records it. */
   offlineStream: MediaStream | null = null
   readonly noiseGate: NoiseGate
 
@@ -258,14 +261,14 @@ export class AudioInputDevice extends CaptureDevice {
     runInAction(() => (this.status = MediaDeviceStatus.Off))
   }
 
-  /** Opens the chosen microphone for the noise gate and the settings page, without turning it on. */
+  /** Opens the chosen microphone without sending its sound to others. It's needed to detect noise, and for the settings page. */
   async listen(): Promise<void> {
     if (this.isOn || this.status === MediaDeviceStatus.TurningOn) return
     try {
       const track = await this.getTrack()
       if (!track) return
       track.stop()
-      // Also stop the track of the previous microphone, which would stay in use.
+      // Also stop the track of the previous microphone, as the browser would keep that microphone open otherwise.
       this.track?.stop()
       this.use(null, this.status)
     } catch (error) {

@@ -130,7 +130,7 @@ test('each rider appears once, however often the service reports them, and is re
   listener().onRemoteClient(remote('ben', '2'))
   listener().onRemoteClient(remote('eve', '3', 'no tag'))
   for (const call of calls) call.change('connected')
-  // The service was unavailable and reports all riders again.
+  // The media service was unavailable, and now reports all riders again.
   listener().onRegistered([remote('ann', '1'), remote('ben', '2')])
   expect(riders.all.map(({ username, ftp, videoStream }) => [username, ftp, videoStream])).toEqual([
     ['ann', 250, 'picture of 1'],
@@ -139,7 +139,7 @@ test('each rider appears once, however often the service reports them, and is re
   expect(said.at(-1)).toBe('Error parsing client tag info: no tag')
 
   calls[0]!.change('failed')
-  // Ben has restarted the application and has a new client id.
+  // The rider Ben has restarted the application, so his new connection has another id.
   listener().onRemoteClient(remote('ben', '4'))
   expect(calls.map(({ clientId }) => clientId)).toEqual(['1', '2', '1', '4'])
   expect(played).toEqual(['voice of 1', 'voice of 4'])

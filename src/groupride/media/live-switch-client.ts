@@ -21,7 +21,7 @@ export enum LiveSwitchClientState {
   Failed,
 }
 
-/** Creates and removes riders as they appear in the media service. */
+/** Adds and removes riders on the screen, as the service for sound and video reports them. */
 export interface LiveSwitchRiders {
   riderConnectedToLiveSwitch(username: string, instanceId: string, tag: RiderTag, isDebug: boolean): GroupRider
   riderDisconnectedFromLiveSwitch(username: string, instanceId: string): GroupRider | undefined
@@ -43,10 +43,13 @@ export interface LiveSwitchSurroundings {
   clock?: Clock
 }
 
-/** Pauses between attempts to register, in milliseconds. Each failure doubles the pause until it exceeds `last`. */
+/**
+ * Pauses in milliseconds between attempts to connect to the service for sound and video. Each failure doubles the pause until it exceeds
+ * `last`.
+ */
 const pauses = { first: 200, last: 60_000 }
 
-/** Connects the member to sound and video of a group workout until `stop` is called. */
+/** Connects the member to the sound and video of a group ride until `stop` is called. */
 export class LiveSwitchClient {
   clientState = LiveSwitchClientState.Connecting
   #pause = pauses.first
@@ -54,7 +57,7 @@ export class LiveSwitchClient {
   #channelId = ''
   #service: ReturnType<LiveSwitchSurroundings['connect']> | undefined
   readonly #untilStop = new DisposerBag()
-  /** Connections by rider. Duplicates that an administrator opens aren't included. */
+  /** Connections for sound and video, by rider. Copies of a rider that administrators show for tests aren't included. */
   readonly #connections = new Map<string, DownstreamConnection>()
 
   constructor(
@@ -64,7 +67,7 @@ export class LiveSwitchClient {
     makeObservable(this, { clientState: observable })
   }
 
-  /** Resolves after the first attempt to register, even if that failed. */
+  /** Connects to the service for sound and video. Resolves after the first attempt, even if that failed. */
   async start({ id, workoutId }: Pick<GroupRoomInfo, 'id' | 'workoutId'>): Promise<void> {
     const { members, systemInfo, devices, connect } = this.around
     const { gitCommitHash, appVersion } = systemInfo
@@ -105,7 +108,7 @@ export class LiveSwitchClient {
     this.#setState(LiveSwitchClientState.Connecting)
     const [deviceId, clientId, channelId] = [this.around.instanceId.id, service.id, this.#channelId].map(encodeURIComponent)
     try {
-      // Uncached, since each token is valid only once.
+      // Don't cache this request: each token that it returns is valid only once.
       const { data: token } = await this.around.http.get(
         `/api/liveSwitch/getToken?deviceId=${deviceId}&clientId=${clientId}&channelId=${channelId}`,
         { uncached: true },
@@ -147,7 +150,10 @@ export class LiveSwitchClient {
     for (const remote of others) this.#meet(remote)
   }
 
-  /** Connects to a rider. An existing connection to the same client is kept, as it works even if the service was unavailable. */
+  /**
+   * Connects to a rider's sound and video. If there is a connection to the same application already, it's kept: it works even if the
+   * service was unavailable.
+   */
   #meet(remote: RemoteClient) {
     const connection = this.#connections.get(riderKey(remote.userId, remote.deviceId))
     if (connection?.clientId === remote.clientId) return
@@ -155,7 +161,9 @@ export class LiveSwitchClient {
     this.#open(remote)
   }
 
-  /** Opens a connection. With `original` it's a duplicate, which gets a card of its own. */
+  /**
+   * Opens a connection to a rider's sound and video. With `original` it's a copy of that rider for tests, which is shown as another one.
+   */
   #open(remote: RemoteClient, original?: GroupRider) {
     const service = this.#service
     const tag = readRiderTag(remote.tag)
@@ -187,7 +195,7 @@ export class LiveSwitchClient {
       original?.removeDuplicatedRider(rider)
       if (!original) this.#connections.delete(rider.key)
       this.riders.riderDisconnectedFromLiveSwitch(userId, deviceId)
-      // Without the service no new connection can be made. It reports all riders when it's back.
+      // Without the service for sound and video no new connection can be made. It reports all riders when it's back.
       if (state === 'failed' && !original && this.clientState === LiveSwitchClientState.Connected) this.#open(remote)
     })
   }

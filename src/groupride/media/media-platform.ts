@@ -14,7 +14,7 @@ export const pageMedia: MediaPlatform = {
   readSpectrum,
 }
 
-/** Stops all tracks. The browser releases the device when no other track uses it. */
+/** Stops the sound and pictures of a stream. The browser releases microphone or camera if nothing else uses it. */
 export function stopTracks(stream: MediaStream | null) {
   for (const track of stream?.getTracks() ?? []) track.stop()
 }

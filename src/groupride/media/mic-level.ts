@@ -1,7 +1,10 @@
 import { makeObservable, observable, runInAction } from 'mobx'
 import { readSpectrum } from './spectrum'
 
-/** Measures how loud a stream is. A received stream is only measured while an element plays it, even if that is muted. */
+/**
+ * Measures how loud a sound stream is. A stream from another rider can only be measured while an audio element plays it, even if that is
+ * muted.
+ */
 export class MicLevelStore {
   /** Loudness from 0 to 255. */
   micLevelBucket = 0

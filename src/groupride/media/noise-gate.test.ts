@@ -5,13 +5,16 @@ import { testMedia } from './test-media'
 
 const blockTime = 46
 
-/** Feeds blocks of sound to a noise gate. Each block gives the amplitude of every frequency bin. */
+/**
+ * Simulates sound for the noise gate, which mutes the microphone during steady noise. It comes in blocks with a loudness for each
+ * frequency.
+ */
 function listening() {
   const { settings, platform, clock, readers } = testMedia()
   const gate = new NoiseGate(settings, platform.readSpectrum, clock)
   gate.setStream(platform.newStream([]))
   let block = 0
-  /** Returns the state of the gate after each block: open, closed or held. */
+  /** Plays blocks of sound and returns the state of the noise gate after each: open, closed, or held open after a voice. */
   const hear = (blocks: number, amplitude: (bin: number, block: number) => number) =>
     Array.from({ length: blocks }, () => {
       block++
@@ -27,7 +30,7 @@ function listening() {
 }
 
 const fan = (bin: number, block: number) => 100 + ((bin * 7 + block * 3) % 5)
-/** Simulates syllables: loud and quiet by turns. */
+/** Simulates a voice: loud and quiet by turns, like syllables. */
 const voice = (bin: number, block: number) => (block % 8 < 5 ? 180 + ((bin * block) % 40) : 60)
 
 test('steady noise closes the gate after three seconds; a voice opens it at once and holds it open through pauses', () => {
@@ -36,7 +39,7 @@ test('steady noise closes the gate after three seconds; a voice opens it at once
   expect(first.slice(0, 19)).toEqual(Array(19).fill('open'))
   expect(first.at(-1)).toBe('closed')
   expect(hear(120, voice).slice(2)).toEqual(Array(118).fill('held'))
-  // The gate is held open for some time, and the last blocks of the voice are remembered.
+  // After a voice the gate stays open for some time, and the last blocks of the voice still count.
   const after = hear(200, fan)
   expect(after.slice(0, 60)).not.toContain('closed')
   expect(after.at(-1)).toBe('closed')
@@ -47,7 +50,7 @@ test('random noise from moving air seldom opens the gate', () => {
   let random = 1
   const chance = () => (random = (random * 16_807) % 2_147_483_647) / 2_147_483_647
   const loudness = Array(128).fill(1)
-  /** Simulates the browser's analyser: an average over some blocks, in steps of a quarter of a decibel. */
+  /** Simulates how the browser measures the noise of moving air: averaged over some blocks, in steps of a quarter of a decibel. */
   const air = (bin: number) => {
     loudness[bin] = 0.8 * loudness[bin] + 0.2 * Math.sqrt(-Math.log(chance()))
     return Math.floor(100 + 73 * Math.log10(loudness[bin]))

@@ -10,30 +10,36 @@ interface Bin {
   /** Largest amplitude before the newest. */
   max: number
   amplitudes: readonly number[]
-  /** Differences between successive amplitudes, without the newest one. */
+  /** How much the loudness of this frequency changed from one block of sound to the next, without the newest block. */
   variances: readonly number[]
 }
 
-/** Range of frequencies that is analysed, in hertz. It contains voices. */
+/** Range of frequencies in hertz in which the noise gate looks for voices. */
 const heard = { from: 150, to: 12_000 }
-/** Numbers of sound blocks: amplitudes to remember, amplitudes needed before the gate may close, and scores to remember. */
+/**
+ * Numbers of sound blocks that the noise gate remembers or needs. In this order: loudness to remember, loudness needed before it may mute
+ * the microphone, and scores to remember.
+ */
 const memory = 60
 const fewestBlocks = 20
 const jumpMemory = 6
-/** Milliseconds for which a voice keeps the gate open, so that pauses between sentences don't close it. */
+/** Milliseconds for which the microphone stays on after a voice, so that it isn't muted between two sentences. */
 const holdTime = 3000
 
-/** Scores below which sound counts as steady. Closing the gate after a hold needs steadier sound than closing it otherwise. */
+/**
+ * Sound whose loudness varies less than this counts as steady noise. Muting the microphone soon after a voice needs steadier sound than
+ * muting it later.
+ */
 const steady = { close: 15, endHold: 10 }
 const jump = 9
 
 /**
- * Distinguishes a voice from the noise of a fan. The gate is closed while there is only steady noise, opens when a voice
- * begins, and stays open for at least three seconds after it.
+ * Mutes the microphone while there is only steady noise, such as from a fan. It turns on when a voice begins, and stays on for at least
+ * three seconds after it.
  */
 export class NoiseGate {
   private isClosed = false
-  /** True while the gate is held open after a voice. */
+  /** True while the microphone is kept on because there was a voice a moment ago. */
   isHolding = false
   isRunning = false
   private stream: MediaStream | null = null
@@ -66,12 +72,12 @@ export class NoiseGate {
     return this.settings.value(DeviceSettingKey.NoiseGateEnabled) && this.#threshold > 0
   }
 
-  /** True if the microphone has to be muted. */
+  /** True if the microphone has to be muted, since there is only steady noise. */
   get isGating(): boolean {
     return this.enabled && this.isClosed
   }
 
-  /** Sets the stream to analyse. It must be a separate clone: the microphone's own track is silent while the gate is closed. */
+  /** Sets the sound to analyse. It must be a separate copy of the microphone's stream: the original is silent while it's muted. */
   setStream(stream: MediaStream | null) {
     stopTracks(this.stream)
     runInAction(() => (this.stream = stream))
@@ -127,17 +133,18 @@ export class NoiseGate {
     })
   }
 
-  /** How much the sound varies, averaged over all frequencies. */
+  /** How much the loudness varies, averaged over all frequencies. Steady noise has a low value. */
   #variance() {
     const ranges = this.#bins.map(({ variances }) => Math.max(...variances) - Math.min(...variances))
     return (ranges.reduce((sum, range) => sum + range, 0) / ranges.length) * this.#sensitivity
   }
 
-  /** True if many frequencies are louder than before or rising, as at the beginning of a voice. */
+  /** True if many frequencies have become louder, as at the beginning of a voice. */
   #hasJumped() {
     const score = this.#bins.filter(({ max, amplitudes }) => amplitudes.at(-1)! > max || isRising(amplitudes.slice(-5))).length
     this.#jumpScores = [...this.#jumpScores, score].slice(-jumpMemory)
-    // A fan has small random scores. If equal scores counted as rising, the gate would open every few seconds.
+    // The score of a fan's noise changes a little at random. If equal scores counted as rising, the microphone would turn on every few
+    // seconds.
     const growth = isRising(this.#jumpScores, 1) ? score - this.#jumpScores[0]! : 0
     return (score + growth) * this.#sensitivity > jump
   }

@@ -1,38 +1,40 @@
-/** Protocol between applications and the service for sound and video. Each message is sent as JSON. */
+/** Messages between the application and the service for sound and video in group rides. Each is sent as JSON. */
 
-/** Application of another rider in the same channel. */
+/** The application of another rider in the same group ride. */
 export interface RemoteClient {
-  /** Id of the client. Each ride has a new one. */
+  /** Id of the rider's application during this ride. The next ride has a new one. */
   clientId: string
   userId: string
-  /** Id of the installation, as a member may ride on several computers. */
+  /** Id of the installed application, as a member may ride on several computers. */
   deviceId: string
-  /** JSON with the rider's data, see `RiderTag`. */
+  /** Data about the rider as JSON, see `RiderTag`. */
   tag: string
 }
 
-/** Offer or answer with which two clients connect. It contains all network addresses, so each side sends only one. */
+/**
+ * Describes how to reach a rider's application (WebRTC offer or answer). It contains all network addresses, so each side sends only one.
+ */
 export interface Description {
-  /** Id of the connection, as there may be several between two clients. */
+  /** Id of the connection for sound and video, as there may be several between two riders. */
   connection: string
   type: 'offer' | 'answer'
   sdp: string
 }
 
 export type MediaRequest =
-  /** Registers with a token that the web service has issued for this client. */
+  /** Connects to the service for sound and video, with a token that the web service has issued for this rider. */
   | { ask: 'register'; token: string; tag: string }
   | { ask: 'pass'; to: string; description: Description }
-  /** Leaves the channel for good. If only the socket closes, connections between riders remain. */
+  /** Leaves the sound and video of a group ride for good. If only the connection to the service is lost, those between riders remain. */
   | { ask: 'leave' }
   | { ask: 'pong' }
 
 export type MediaNews =
   | { tell: 'ping' }
-  /** Confirms the registration. `iceServers` help to connect riders through their routers. */
+  /** Answer to `register`. `iceServers` are servers that help to connect riders through their routers. */
   | { tell: 'registered'; others: RemoteClient[]; iceServers: RTCIceServer[] }
   | { tell: 'came'; client: RemoteClient }
   | { tell: 'left'; clientId: string }
   | { tell: 'passed'; from: string; description: Description }
-  /** The receiver of the description has left. */
+  /** The rider to whom an offer or answer was sent has left. */
   | { tell: 'absent'; connection: string }

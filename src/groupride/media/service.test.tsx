@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { MediaServiceClient } from './service'
 import { testService } from './test-service'
 
-/** A camera track that shows one colour. */
+/** Simulates a camera whose picture has a single colour. */
 function cameraOf(color: string): MediaStreamTrack {
   const canvas = Object.assign(document.createElement('canvas'), { width: 320, height: 240 })
   const context = canvas.getContext('2d')!

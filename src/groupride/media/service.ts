@@ -5,12 +5,12 @@ import type { Socket } from '../../sync/hub'
 import { silenceLimit } from '../room-service/protocol'
 import type { Description, MediaNews, MediaRequest, RemoteClient } from './protocol'
 
-/** Bits per second of the video to each rider. Ten of them fit into the upstream of most homes. */
+/** Bits per second for the video that is sent to each rider. Most homes can send ten of them at once. */
 const pictureBitrate = 150_000
-/** Milliseconds to search for network addresses (ICE candidates). Those found later are left out. */
+/** Milliseconds to search for this computer's network addresses (ICE candidates). Those found later are left out. */
 const searchTime = 1000
 
-/** Address of the media service, and how to open a socket to it. */
+/** Address of the service for sound and video, and how to open a connection to it. */
 export interface MediaServiceAccess {
   readonly address: () => string
   readonly log: Pick<TaggedLogger, 'log'>
@@ -19,19 +19,19 @@ export interface MediaServiceAccess {
 }
 
 export interface MediaServiceListener {
-  /** Called after registration with the clients that are in the channel already. */
+  /** Called when the service for sound and video has accepted this rider, with the riders who are there already. */
   onRegistered(others: RemoteClient[]): void
   onRemoteClient(client: RemoteClient): void
-  /** Called when the registration is lost, but not after `unregister`. */
+  /** Called when the connection to the service for sound and video is lost, but not after `unregister`. */
   onUnregistered(): void
 }
 
 type Kind = 'audio' | 'video'
 
 /**
- * Connects riders by sound and video. The service only exchanges the connection data: sound and video go directly between the
- * riders, even while the service is unavailable. A rider who wants to see another sends an offer, and each direction has its
- * own connection, so that simultaneous offers don't conflict.
+ * Connects riders by sound and video. The service only helps them to find each other: sound and video go directly between riders, even
+ * while the service is unavailable. A rider who wants to see another sends an offer. Each direction has its own connection, so that
+ * simultaneous offers don't conflict.
  */
 export class MediaServiceClient {
   readonly id = crypto.randomUUID() as string
@@ -39,7 +39,7 @@ export class MediaServiceClient {
   #stopWaiting = () => {}
   #iceServers: RTCIceServer[] = []
   readonly #own: Record<Kind, MediaStreamTrack | null> = { audio: null, video: null }
-  /** Connections to riders who see this one. */
+  /** Connections that send this rider's sound and video to others. */
   readonly #upstreams = new Map<string, { to: string; connection: RTCPeerConnection }>()
   readonly #downstreams = new Map<string, DownstreamConnection>()
 
@@ -49,7 +49,7 @@ export class MediaServiceClient {
     private readonly access: MediaServiceAccess,
   ) {}
 
-  /** Registers with the service and replaces an earlier registration. The listener gets the result. */
+  /** Connects to the service for sound and video, and replaces an earlier connection. The listener gets the result. */
   register(token: string) {
     this.#disconnect()
     const { open = (address) => new WebSocket(address) } = this.access
@@ -65,7 +65,7 @@ export class MediaServiceClient {
     socket.onclose = () => this.#lost()
   }
 
-  /** Leaves the channel and closes all connections. */
+  /** Leaves the sound and video of the group ride and closes all connections to other riders. */
   unregister() {
     this.#say({ ask: 'leave' })
     this.#disconnect()
@@ -73,7 +73,7 @@ export class MediaServiceClient {
     for (const id of this.#upstreams.keys()) this.#endUpstream(id)
   }
 
-  /** Sets the track that all others receive. Null while the device is off. */
+  /** Sets the sound or video that all others receive. Null while the microphone or camera is off. */
   send(kind: Kind, track: MediaStreamTrack | null) {
     this.#own[kind] = track
     for (const { connection } of this.#upstreams.values()) {
@@ -95,7 +95,7 @@ export class MediaServiceClient {
   }
 
   #say(message: MediaRequest) {
-    // `send` throws unless the socket is open. The message can be dropped then.
+    // `send` throws if the connection to the service is closed. The message isn't needed then.
     try {
       this.#socket?.send(JSON.stringify(message))
     } catch {}
@@ -179,7 +179,7 @@ export class DownstreamConnection {
   readonly audio: MediaStream
   readonly video: MediaStream
   readonly #connection: RTCPeerConnection
-  /** Changes of the connection's state. The last one is "closed", or "failed" if a new connection makes sense. */
+  /** Tells how the connection to the other rider changes. The last state is "closed", or "failed" if it's worth trying a new connection. */
   readonly states = new SimpleEmitter<RTCPeerConnectionState>()
   readonly #stopWaiting: () => void
   #state: RTCPeerConnectionState = 'new'
@@ -226,7 +226,7 @@ export class DownstreamConnection {
 
 export const hasEnded = (state: RTCPeerConnectionState) => state === 'closed' || state === 'failed'
 
-/** Sets the local description and returns it with all network addresses found. */
+/** Sets the description of this side of a connection, and returns it with all network addresses found. */
 async function describe(connection: RTCPeerConnection, description: RTCSessionDescriptionInit, clock: Clock): Promise<string> {
   const found = new Promise<void>((resolve) => {
     connection.onicegatheringstatechange = () => connection.iceGatheringState === 'complete' && resolve()

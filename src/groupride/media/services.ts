@@ -11,7 +11,7 @@ import { LiveSwitchClient, type LiveSwitchRiders } from './live-switch-client'
 import { MediaServiceClient } from './service'
 import { AudioVideoStreamManager } from './stream-manager'
 
-/** Creates the client for sound and video of a room. It's inactive until `start` is called. */
+/** Creates the connection to the sound and video of a group ride. It does nothing until `start` is called. */
 export const connectMedia = (services: Services) => (riders: LiveSwitchRiders) => {
   const address = socketAddress(services.get(ApiBaseUrlProvider), config.mediaServiceAddress, 'media')
   const log = services.get(TaggedLoggerFactory).makeTaggedLogger('LiveSwitchClient')
@@ -27,6 +27,6 @@ export const connectMedia = (services: Services) => (riders: LiveSwitchRiders) =
   })
 }
 
-/** Returns a function that gives a service's address: its own if configured, or else a path below the API's. */
+/** Returns a function that gives the address of a service: the configured one, or else a path below the web service's address. */
 export const socketAddress = (api: ApiBaseUrlProvider, own: string, name: string) => () =>
   (own || `${api.get()}${name}`).replace(/^http/, 'ws')

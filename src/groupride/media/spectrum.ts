@@ -1,26 +1,26 @@
 export interface SpectrumOptions {
-  /** Number of samples in a transform. There are half as many bins. */
+  /** Number of sound samples that are analysed together. The result has half as many frequencies. */
   transformSize: number
-  /** Loudness in decibels that is reported as 255. -100 dB is 0. */
+  /** Loudness in decibels that is reported as 255, the highest value. -100 dB is reported as 0. */
   maxDecibels: number
 }
 
-/** Reports the loudness of each frequency in a stream, one byte for each bin. Returns a function that stops it. */
+/** Regularly reports how loud each frequency of a sound stream is, as a byte. Returns a function that stops it. */
 export type ReadSpectrum = (
   stream: MediaStream,
   options: SpectrumOptions,
   tell: (bins: Uint8Array<ArrayBuffer>, binWidth: number) => void,
 ) => () => void
 
-/** Milliseconds between two readings: the length of the blocks in which Chromium processes sound. */
+/** Milliseconds between two reports. Chromium processes sound in blocks of this length. */
 const blockTime = 46
 
-/** Audio context that all readers share, since each context has its own thread. */
+/** The browser's audio context. All sound streams share it, since each context has its own thread. */
 let context: AudioContext | undefined
 let readers = 0
 
 export const readSpectrum: ReadSpectrum = (stream, { transformSize, maxDecibels }, tell) => {
-  // The context only analyses sound, so it needs no output device.
+  // The sound is only analysed, not played, so no speakers are needed.
   const ours = (context ??= new AudioContext({ sinkId: { type: 'none' } } as AudioContextOptions))
   const source = ours.createMediaStreamSource(stream)
   const analyser = new AnalyserNode(ours, { fftSize: transformSize, maxDecibels, minDecibels: -100, smoothingTimeConstant: 0.8 })
@@ -29,7 +29,8 @@ export const readSpectrum: ReadSpectrum = (stream, { transformSize, maxDecibels 
   const bins = new Uint8Array(analyser.frequencyBinCount)
   let heardUntil = 0
   const timer = setInterval(() => {
-    // On a busy computer the sound sometimes pauses. Reading the same block twice would look like a rise in all frequencies.
+    // On a busy computer the sound sometimes pauses. Reporting the same block of sound twice would look as if all frequencies had become
+    // louder.
     if (ours.currentTime - heardUntil < blockTime / 2000) return
     heardUntil = ours.currentTime
     analyser.getByteFrequencyData(bins)

@@ -101,7 +101,7 @@ describe('a camera', () => {
 describe('a microphone', () => {
   test('is silent while it is off, but the settings page still hears it', async () => {
     const { microphone, manager, inUse } = await watched(headset)
-    // One track for the noise gate and one for the settings page.
+    // The microphone was opened twice: once to detect noise, and once for the settings page.
     expect(inUse()).toEqual(['Headset', 'Headset'])
     await microphone.toggle()
     expect(inUse()).toEqual(['Headset', 'Headset', 'Headset'])

@@ -8,12 +8,12 @@ import { AudioInputDevice, AudioOutputDevice, VideoInputDevice } from './devices
 import { pageMedia } from './media-platform'
 import { MicLevelStore } from './mic-level'
 
-/** Milliseconds between two checks of the device list, as plugging in one device causes several events. */
+/** Milliseconds between two looks at the list of cameras, microphones and speakers, as plugging in one device causes several events. */
 const lookPeriod = 250
 
 /**
- * The member's speakers, microphone and camera. They only work while there is a watcher: when the last one stops, all devices
- * are released.
+ * The member's speakers, microphone and camera. They only work while a part of the application has asked for it by
+ * `watchForMediaDeviceChanges`.
  */
 export class AudioVideoStreamManager {
   readonly speakers: AudioOutputDevice
@@ -44,7 +44,7 @@ export class AudioVideoStreamManager {
     })
   }
 
-  /** Sound that is sent to the others. Null while the microphone is off. */
+  /** The member's voice as it's sent to other riders. Null while the microphone is off. */
   get audioTrack(): MediaStreamTrack | null {
     return this.microphone.isOn ? this.microphone.track : null
   }
@@ -53,32 +53,32 @@ export class AudioVideoStreamManager {
     return this.webcam.track
   }
 
-  /** Stream of the devices that are on, for the member's own card. */
+  /** Sound and picture of the member, for showing them on their own screen. Contains only what is turned on. */
   get audioVideoStream(): MediaStream | null {
     return this.activeStream
   }
 
-  /** Loudness of the sound that is sent, from 0 to 255. */
+  /** Loudness of the member's voice as it's sent to other riders, from 0 to 255. */
   get audioGainLevel(): number {
     return this.analyser?.micLevelBucket ?? 0
   }
 
-  /** True while the noise gate mutes the microphone. */
+  /** True while the microphone is muted because there is only steady noise. */
   get isGating(): boolean {
     return this.microphone.noiseGate.isGating
   }
 
-  /** True while the noise gate is held open after a voice. */
+  /** True while the microphone is kept on because there was a voice a moment ago. */
   get isHolding(): boolean {
     return this.microphone.noiseGate.isHolding
   }
 
-  /** Measures how loud a stream is. Dispose the result to stop it. */
+  /** Measures how loud a sound stream is. Dispose the result to stop measuring. */
   measure(stream: MediaStream): MicLevelStore {
     return new MicLevelStore(stream, this.platform.readSpectrum)
   }
 
-  /** Keeps the devices working until the returned function is called. */
+  /** Lets speakers, microphone and camera work until the returned function is called. */
   watchForMediaDeviceChanges(caller: string): () => void {
     this.#watchers++
     this.#log.logWithoutIndexing(`watchForMediaDeviceChanges caller: ${caller}, remaining-watchers: ${this.#watchers}`)
@@ -125,7 +125,10 @@ export class AudioVideoStreamManager {
     this.#measureOwn(null)
   }
 
-  /** Updates the member's stream. The same object is kept while any device is on, since an element would restart with a new one. */
+  /**
+   * Updates the stream with the member's sound and picture. The object stays the same while microphone or camera is on, as a new one would
+   * restart the video element.
+   */
   #show(tracks: MediaStreamTrack[]) {
     const stream = this.activeStream
     for (const track of stream?.getTracks() ?? []) if (!tracks.includes(track)) stream!.removeTrack(track)
@@ -156,7 +159,7 @@ export class AudioVideoStreamManager {
     const { availableDevices, isOn, track } = this.webcam
     if (!isOn) return
     const used = availableDevices.find(({ label }) => label === track?.label)
-    // Set the used camera as the chosen one, as the new one might take its place otherwise.
+    // When another camera is plugged in, store the one in use as the chosen one. Otherwise the new one might replace it.
     if (availableDevices.length > before && used) void this.webcam.setActiveMediaDeviceAsync(used.deviceId, true, false)
     else if (availableDevices.length < before && !used) this.webcam.turnOff()
   }
@@ -177,8 +180,8 @@ export class AudioVideoStreamManager {
 }
 
 /**
- * Removes the browser's entries for the system's default, which repeat real devices, and puts the default device first. It's
- * used if the member has chosen none.
+ * Sorts a list of cameras, microphones and speakers: the system's default comes first, as it's used if the member has chosen none. The
+ * browser's extra entries for the default are removed.
  */
 function withDefaultsFirst(all: readonly MediaDeviceInfo[]): MediaDeviceInfo[] {
   const isDefault = ({ kind, groupId }: MediaDeviceInfo) =>

@@ -3,7 +3,7 @@ import { TestClock } from '../../core/clock'
 import { memberSettingDefaults } from '../../members/setting-keys'
 import type { MediaPlatform } from './media-platform'
 
-// For tests: simulated devices that can be plugged in and out, with a list of the tracks in use.
+// For tests: simulated cameras, microphones and speakers that can be plugged in and out, with a list of those in use.
 
 class TestTrack {
   enabled = true
@@ -48,7 +48,7 @@ export function testMedia(...plugged: MediaDeviceInfo[]) {
   const values = observable.map<string, any>(memberSettingDefaults)
   const stored: unknown[] = []
   const log: string[] = []
-  /** Simulated faults: `refuses` makes capturing fail, `delay` postpones it. */
+  /** Simulated faults of cameras and microphones: with `refuses` they can't be opened, with `delay` they open later. */
   const fault = { refuses: false, delay: Promise.resolve() as Promise<unknown> }
   const devices = {
     enumerateDevices: async () => plugged,
@@ -87,7 +87,7 @@ export function testMedia(...plugged: MediaDeviceInfo[]) {
       },
     },
     loggers: { makeTaggedLogger: () => ({ log: (text: string) => log.push(text), logWithoutIndexing() {} }) as never },
-    /** Labels of the captured tracks: "Webcam", or "Webcam (off)" if the track is disabled. */
+    /** Names of the cameras and microphones in use: "Webcam", or "Webcam (off)" if it's open but disabled. */
     inUse: () => [...live].map(({ label, enabled }) => label + (enabled ? '' : ' (off)')),
     async plug(...now: MediaDeviceInfo[]) {
       plugged = now
@@ -99,5 +99,5 @@ export function testMedia(...plugged: MediaDeviceInfo[]) {
   }
 }
 
-/** Waits until all pending promises have settled. */
+/** For tests: waits until all pending promises have settled. */
 export const settled = () => new Promise((resolve) => setTimeout(resolve))

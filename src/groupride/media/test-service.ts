@@ -1,6 +1,6 @@
 import type { MediaNews, MediaRequest, RemoteClient } from './protocol'
 
-/** For tests in a page: a media service without a network, which can be stopped. A client's token is its name. */
+/** For tests in a page: a service for sound and video that needs no network and can be stopped. A rider's token is their name. */
 export function testService() {
   const clients = new Map<string, { tell(news: MediaNews): void; remote: RemoteClient }>()
   const sockets = new Set<{ close(): void }>()

@@ -2,7 +2,10 @@ import { autorun } from 'mobx'
 import { DisposerBag } from '../../core/disposer-bag'
 import type { AudioOutputDevice } from './devices'
 
-/** Plays a received stream on the member's speakers. Returns a function that stops it. A muted stream can still be measured. */
+/**
+ * Plays another rider's voice on the member's speakers. Returns a function that stops it. With `isMuted` it can't be heard, but its
+ * loudness can be measured.
+ */
 export function playVoice(stream: MediaStream, speakers: Pick<AudioOutputDevice, 'activeId' | 'volume'>, isMuted: boolean): () => void {
   const player = new Audio()
   player.muted = isMuted
@@ -11,7 +14,7 @@ export function playVoice(stream: MediaStream, speakers: Pick<AudioOutputDevice,
   untilEnd.add(
     autorun(() => void (player.volume = speakers.volume)),
     autorun(() => {
-      // If the speakers were just unplugged, the system's default is used.
+      // If the chosen speakers were just unplugged, the system's default is used.
       if (speakers.activeId) player.setSinkId(speakers.activeId).catch(() => {})
     }),
     () => {
@@ -19,7 +22,7 @@ export function playVoice(stream: MediaStream, speakers: Pick<AudioOutputDevice,
       player.srcObject = null
     },
   )
-  // `play` resolves when the first sound arrives, which may never happen.
+  // Don't wait for `play`: it resolves when the first sound arrives, which may never happen.
   player.play().catch(() => {})
   return () => untilEnd.dispose()
 }

@@ -104,7 +104,7 @@ test('two clients meet in a room, and messages reach their receivers in one orde
   await expect.poll(() => ada.heard).toEqual(['created', 'ben joins', [7, 'for ada herself', 1], [99, 'for group 5', 2]])
   await expect.poll(() => ada.myRoom().getCustomProperty('athletes')).toEqual(['ada', 'ben'])
 
-  // The lobby only lists rooms of the same version.
+  // Riders who connect with another version don't see this group in the list.
   const watcher = visitor('watcher', '')
   const stranger = visitor('stranger', '', '1.0')
   for (const one of [watcher, stranger]) one.connectToRegionMaster('usw')

@@ -15,12 +15,12 @@ import {
 } from './protocol'
 import { Room, RoomActor } from './room'
 
-/** Address of the room service, and how this process opens sockets. */
+/** Address of the service that connects the riders of a group, and how this process opens connections to it. */
 export class RoomServiceAccess {
   constructor(
     /** Address without a trailing "/". */
     readonly address: () => string,
-    /** Opens a socket. Pages use the browser's WebSocket; other processes pass a function. */
+    /** Opens a connection to the address. Pages use the browser's WebSocket; other processes pass a function. */
     readonly open: (address: string) => Socket = (address) => new WebSocket(address),
     readonly clock: Clock = systemClock,
   ) {}
@@ -38,7 +38,7 @@ export enum RoomClientState {
   Error,
 }
 
-/** Errors of a connection. The numbers differ from the codes with which the service refuses requests. */
+/** Errors of the connection to the service. When the service refuses a request, it uses other numbers. */
 export enum PeerErrorCode {
   NameServerError = 1001,
   NameServerConnectFailed,
@@ -75,12 +75,12 @@ const steps = {
   room: { state: RoomClientState.ConnectingToRoom, lost: GameError, failed: GameConnectFailed, silent: GameTimeout },
 } as const
 
-/** States of a connection as operating systems name them. A connection that was never established stays in the first one. */
+/** States of a network connection, as operating systems name them. One that was never established stays in the first state. */
 export type SocketStatus = 'SYN_SENT' | 'ESTABLISHED' | 'LAST_ACK'
 
 /**
- * Connects to one room of the room service, and sends and receives events there. It doesn't reconnect by itself. Subclasses
- * override the methods that begin with "on".
+ * Connects to one room of the service that connects riders, and exchanges messages with everyone there. It doesn't reconnect by itself.
+ * Subclasses override the methods that begin with "on".
  */
 export class LoadBalancingClient {
   #state = RoomClientState.Uninitialized
@@ -125,7 +125,7 @@ export class LoadBalancingClient {
     return this.#room
   }
 
-  /** Clients in the room by number, including this one. */
+  /** Everyone in the room by number, including this application. */
   myRoomActors(): Readonly<Record<number, RoomActor>> {
     return Object.fromEntries(this.#actors)
   }
@@ -138,7 +138,7 @@ export class LoadBalancingClient {
     return this.#state === RoomClientState.Joined
   }
 
-  /** Connects to the lobby. Returns false if no connection can be created. */
+  /** Connects to the lobby, the part of the service that lists the rooms. Returns false if no connection can be created. */
   connectToRegionMaster(region: string): boolean {
     this.disconnect()
     this.#region = region
@@ -146,31 +146,31 @@ export class LoadBalancingClient {
     return this.#connect('name')
   }
 
-  /** Joins a room. Call it in the lobby, or again after a refusal. */
+  /** Enters a room. Call it when connected to the lobby, or again if the service has refused. */
   joinRoom(room: string, flags: JoinFlags = {}, options: RoomOptions = {}) {
     this.#join = { ask: 'join', room, ...flags, options, name: this.#actor.name, properties: this.#actor.customProperties }
     this.#expectAnswer()
     this.#send(this.#join)
   }
 
-  /** Sends an event to everyone else in the room, unless `options` names receivers. Does nothing outside of a room. */
+  /** Sends a message to everyone else in the room, unless `options` names receivers. Does nothing outside of a room. */
   raiseEvent(code: number, content?: unknown, options: EventOptions = {}) {
     this.#say({ ask: 'raise', code, content, ...options })
   }
 
-  /** Leaves and joins interest groups. An empty list means all groups, null none. */
+  /** Chooses the groups of messages that this application receives. An empty list leaves or joins all groups, null none. */
   changeGroups(leave: readonly number[] | null, join: readonly number[] | null) {
     this.#say({ ask: 'groups', leave, join })
   }
 
-  /** Disconnects. The service keeps the seat for a while. */
+  /** Disconnects from the room. For a while the service treats this rider as one who may return. */
   disconnect() {
     if (this.#state === RoomClientState.Uninitialized) return
     this.#end()
     this.#setState(RoomClientState.Disconnected)
   }
 
-  /** Gives up the seat, so that the others see it at once, and disconnects. */
+  /** Leaves the room for good, so that the others see it at once, and disconnects. */
   leaveRoom() {
     this.#say({ ask: 'leave' })
     this.disconnect()
@@ -178,19 +178,19 @@ export class LoadBalancingClient {
 
   onStateChange(_state: RoomClientState) {}
   onError(_code: number, _message: string) {}
-  /** Called with the answer to a request. A code above 0 is an error. */
+  /** Called with the service's answer to a request. A code above 0 is an error. */
   onOperationResponse(_errorCode: number, _message: string, _operation: string, _content?: unknown) {}
   onEvent(_code: number, _content: unknown, _actorNr: number) {}
   onJoinRoom(_createdByMe: boolean) {}
   onActorJoin(_actor: RoomActor) {}
   onActorLeave(_actor: RoomActor, _cleanup: boolean) {}
-  /** Called when a client was cut off but may return. */
+  /** Called when someone in the room has lost the connection but may return. */
   onActorSuspend(_actor: RoomActor) {}
   onActorPropertiesChange(_actor: RoomActor) {}
   onMyRoomPropertiesChange() {}
-  /** Called in the lobby with all rooms: at once, and whenever one has changed. */
+  /** Called with the list of all rooms: once after connecting to the lobby, and whenever a room has changed. */
   onRoomList(_rooms: Room[]) {}
-  /** Called when the state of a connection changes, with the port and the state that the operating system would list. */
+  /** Called when a connection is opened or closed, with its port and the state that the operating system would list. */
   onSocketStatus(_port: number, _status: SocketStatus) {}
 
   #say(message: ClientMessage) {
@@ -249,7 +249,7 @@ export class LoadBalancingClient {
     return true
   }
 
-  /** Reports an error when the service has been silent for too long. Returns a function that stops this. */
+  /** Reports an error when nothing has arrived from the service for too long. Returns a function that stops this. */
   #watchSilence(socket: Socket): () => void {
     const { clock } = this.service
     let heard = clock.now()
@@ -272,7 +272,7 @@ export class LoadBalancingClient {
     }
   }
 
-  /** Limits the time for connecting: once for the whole way to the lobby, and once from there into a room. */
+  /** Limits the time for connecting: once for all steps up to the list of rooms, and once from there into a room. */
   #expectAnswer() {
     this.#stopWaiting()
     this.#stopWaiting = this.service.clock.after(silenceLimit, () =>

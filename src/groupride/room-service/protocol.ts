@@ -1,26 +1,26 @@
-/** Protocol between clients and the room service. Each message is sent as JSON. */
+/** Messages between the application and the service that connects riders in rooms. Each is sent as JSON. */
 
 /**
- * Ports of the three stations that a client passes in this order, each with its own connection. The lobby lists the rooms;
- * riders meet in the last station. The numbers only appear in reports about blocked connections.
+ * An application connects to three parts of the service in this order: `name`, the `lobby` that lists the rooms, and the `room` where
+ * riders meet. Their port numbers only appear in reports about blocked connections.
  */
 export const stations = { name: 19093, lobby: 19090, room: 19091 } as const
 export type Station = keyof typeof stations
 
-/** Query of each connection. Clients only meet if application, version and region are equal. */
+/** What an application tells about itself when it connects. Riders only meet if application, version and region are equal. */
 export interface Visitor {
   application: string
   version: string
   region: string
-  /** Id of the installation, by which a room recognises a returning client. */
+  /** Id of the installed application, by which a room recognises a rider who returns. */
   userId: string
 }
 
-/** Milliseconds of silence after which either side regards the other as disconnected. */
+/** If nothing arrives for this many milliseconds, the service and the application regard each other as disconnected. */
 export const silenceLimit = 10_000
 /**
- * Milliseconds between two pings. The service sends them, because timers are slow in background pages, while messages arrive in
- * time.
+ * Milliseconds between two messages that only show that the connection works. The service sends them, as timers in background pages are
+ * slow.
  */
 export const pingPause = 3000
 
@@ -30,14 +30,14 @@ export interface ActorRecord {
   actorNr: number
   name: string
   properties: Properties
-  /** True if the client was cut off and its seat is kept. */
+  /** True if this rider has lost the connection but may return to the same place in the room. */
   isSuspended: boolean
 }
 
 export interface RoomRecord {
   name: string
   playerCount: number
-  /** Largest number of clients; 0 for no limit. */
+  /** Largest number of riders in the room; 0 for no limit. */
   maxPlayers: number
   isOpen: boolean
   isVisible: boolean
@@ -46,7 +46,7 @@ export interface RoomRecord {
 
 export interface JoinFlags {
   createIfNotExists?: boolean
-  /** Take the seat back that this installation still has. */
+  /** True to return to the place in the room that this application had before it lost the connection. */
   rejoin?: boolean
 }
 
@@ -54,18 +54,18 @@ export interface JoinFlags {
 export interface RoomOptions {
   maxPlayers?: number
   customGameProperties?: Properties
-  /** Time for which the seat of a disconnected client is kept. */
+  /** Time for which a rider who has lost the connection may return to the same place in the room. */
   suspendedPlayerLiveTime?: number
   emptyRoomLiveTime?: number
 }
 
 export interface EventOptions {
   targetActors?: readonly number[]
-  /** Only clients that have joined this group get the event. */
+  /** Only applications that have joined the group with this number get the message. */
   interestGroup?: number
 }
 
-/** Interest groups: an empty list means all, null none. */
+/** Numbers of groups to join or leave: an empty list means all, null none. */
 type Groups = readonly number[] | null
 
 export interface JoinRequest extends JoinFlags {
@@ -77,9 +77,9 @@ export interface JoinRequest extends JoinFlags {
 }
 
 export type ClientMessage =
-  /** In the lobby it asks whether the room accepts this client; in the room station it joins. */
+  /** Sent to the lobby, it asks whether the room accepts this rider. Sent to the room, it enters it. */
   | JoinRequest
-  /** Gives up the seat. If only the connection closes, the seat is kept. */
+  /** Leaves the room for good. A rider whose connection is only lost may return. */
   | { ask: 'leave' }
   | ({ ask: 'raise'; code: number; content?: unknown } & EventOptions)
   | { ask: 'actor-properties'; properties: Properties }
@@ -91,20 +91,20 @@ export type ServiceMessage =
   | { tell: 'ping' }
   | { tell: 'rooms'; rooms: RoomRecord[] }
   | { tell: 'refused'; code: number; message: string }
-  /** The lobby's confirmation that the room accepts the client. */
+  /** Answer of the lobby: the room accepts this rider. */
   | { tell: 'welcome' }
   | { tell: 'joined'; actorNr: number; isCreated: boolean; master: number; properties: Properties; actors: ActorRecord[] }
   | { tell: 'event'; code: number; content?: unknown; actorNr: number }
-  /** A client has joined, returned or been cut off. `master` is the number of the current host. */
+  /** Someone has entered the room, returned, or lost the connection. `master` is the number of the current host. */
   | { tell: 'actor'; change: 'join' | 'suspend'; actor: ActorRecord; master: number }
   | { tell: 'left'; actorNr: number; master: number }
   | { tell: 'actor-properties'; actorNr: number; properties: Properties }
   | { tell: 'room-properties'; properties: Properties }
 
-/** Codes with which the service refuses to let a client join. */
+/** Reasons why the service doesn't let a rider into a room. The numbers are sent as error codes. */
 export const RoomRefusal = {
   NotFound: 404,
-  /** This installation still has a seat in the room. */
+  /** The room still has a place for this application, which it had before it lost the connection. */
   JoinFailedPeerAlreadyJoined: 32750,
   Full: 32765,
 } as const

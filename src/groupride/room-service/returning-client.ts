@@ -10,7 +10,7 @@ import { GroupPropertyKey, type RoomConnectionResult } from '../protocol'
 import { LoadBalancingClient, PeerErrorCode, RoomClientState, type RoomServiceAccess } from './client'
 import { type RoomOptions, RoomRefusal } from './protocol'
 
-/** The room to which a client returns. */
+/** The room to which a rider returns after losing the connection. */
 export interface KeptRoom {
   readonly appId: string
   readonly appVersion: string
@@ -27,23 +27,20 @@ export interface ClientSurroundings {
   readonly log: Pick<TaggedLogger, 'logWithoutIndexing' | 'logWithIndexing'>
 }
 
-/** Shortest time in milliseconds between attempts to return, as networks report several times that they are back. */
+/** Shortest time in milliseconds between two attempts to reconnect, as computers report several times that the network is back. */
 const rejoinPeriod = 2500
-/** Milliseconds until a failed attempt to return is repeated. */
+/** Milliseconds to wait after a failed attempt to reconnect, before the next one. */
 const retryPause = 5000
 
-/**
- * The member's connection to one room. After the first join it reconnects whenever the connection is lost, until `stop` is
- * called.
- */
+/** The member's connection to a room with other riders. Once it has worked, it reconnects whenever it's lost, until `stop` is called. */
 export class ReturningClient extends LoadBalancingClient {
-  /** Number of the member in the room. */
+  /** Number of the member among the riders in the room. */
   actorNr = 0
   joinedLobby = false
   connected = false
   protected readonly log: ClientSurroundings['log']
   protected readonly whileRunning = new DisposerBag()
-  /** True while the client tries to reconnect. */
+  /** True while the application tries to reconnect to the room. */
   #reconnecting = false
   #hasJoined = false
   #asksForSeat = false
@@ -92,7 +89,7 @@ export class ReturningClient extends LoadBalancingClient {
     return this.room.name
   }
 
-  /** Connects and joins the room. Resolves when the first attempt has succeeded or failed, and never rejects. */
+  /** Connects and enters the room. Resolves when the first attempt has succeeded or failed, and never rejects. */
   async start(): Promise<RoomConnectionResult> {
     try {
       await this.#uniqueId.init()
@@ -104,7 +101,7 @@ export class ReturningClient extends LoadBalancingClient {
     return this.#result
   }
 
-  /** Leaves the room for good and gives up the seat. */
+  /** Leaves the room for good, without a chance to return to the same place. */
   stop() {
     if (this.whileRunning.isDisposed) return
     this.whileRunning.dispose()
@@ -136,7 +133,7 @@ export class ReturningClient extends LoadBalancingClient {
 
   override onOperationResponse(errorCode: number, message: string, _operation: string) {
     if (errorCode <= 0) return
-    // The service still has a seat for this installation, possibly with a dead connection: take it back.
+    // The room still has a place for this application, possibly with a dead connection: take that place again.
     if (errorCode === RoomRefusal.JoinFailedPeerAlreadyJoined && !this.#asksForSeat) return this.#join(true)
     this.disconnect()
     this.#failed(errorCode, message)
@@ -153,7 +150,10 @@ export class ReturningClient extends LoadBalancingClient {
     this.#failed(PeerErrorCode.NameServerConnectFailed, 'No connection can be made to this address')
   }
 
-  /** Joins the room. Without `rejoin`, a missing room is created and a new seat is taken. */
+  /**
+   * Enters the room. With `rejoin` it returns to the place it had before; without, it takes a new place and creates the room if it's
+   * missing.
+   */
   #join(rejoin: boolean) {
     this.#asksForSeat = rejoin
     this.joinRoom(this.room.name, { createIfNotExists: true, rejoin }, this.room.options)
@@ -165,7 +165,7 @@ export class ReturningClient extends LoadBalancingClient {
     this.#stopWaiting = this.service.clock.after(retryPause, () => this.#return())
   }
 
-  /** Reconnects at once, unless that was just tried. */
+  /** Reconnects to the room at once, unless that was just tried. */
   #return() {
     this.#reconnecting = true
     this.#rejoin()

@@ -1,6 +1,6 @@
 import type { Properties, RoomRecord } from './protocol'
 
-/** A client in a room, or one that is about to join. */
+/** A rider in a room of a group ride, or one who is about to enter it. */
 export class RoomActor {
   actorNr = 0
   isSuspended = false
@@ -24,7 +24,7 @@ export class RoomActor {
     return this.#properties[key]
   }
 
-  /** Sets a property that everyone in the room sees, including those who join later. */
+  /** Stores a value that everyone in the room can read, including those who join later. */
   setCustomProperty(key: string, value: unknown) {
     const properties = { [key]: value ?? null }
     this.receive(properties)
@@ -37,7 +37,7 @@ export class RoomActor {
   }
 }
 
-/** A joined room, or one from the lobby's list. */
+/** The room that the application has entered, or one from the list of rooms. */
 export class Room implements Omit<RoomRecord, 'properties'> {
   masterClientId = 0
   readonly playerCount: number

@@ -5,7 +5,7 @@ import { readWorkoutText } from '../../domain/workouts/workout-text'
 import { makeCourseAtTick, roundTargetPower } from './course-at-tick'
 import { courseForNewRide, courseForResumedRide } from './ridden-workout'
 
-// Rises from 50 to 80 %, steps down to 60 % at 300 s, and up to 100 % at 600 s.
+// A workout whose target power rises from 50 to 80 % of FTP, steps down to 60 % at 300 s, and rises to 100 % at 600 s.
 const workout = readWorkoutText([
   '[COURSE DATA]',
   '0\t50',

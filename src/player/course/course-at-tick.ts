@@ -6,42 +6,45 @@ import {
   type WorkoutInterval,
 } from '../../domain/workouts/workout-text'
 
-/** Properties from which a course is made. */
+/** Data of a workout from which its target power can be computed for each second. */
 export interface CourseInputs {
   readonly workoutId: number
-  /** Points in order, at the intensity that is ridden. Two points at the same second make a step. */
+  /**
+   * Points of the workout's power curve, at the intensity that the rider chose. If two are at the same second, the target power jumps
+   * there.
+   */
   readonly sparsePoints: readonly CoursePoint[]
-  /** Intervals including the one over the whole workout and the fillers between the others. */
+  /** Intervals of the workout, including the one over the whole workout and those that only fill gaps. */
   readonly intervals: readonly WorkoutInterval[]
-  /** FTP in watts to which the percentages refer. */
+  /** FTP in watts. The workout's target powers are percentages of it. */
   readonly basedOnFtp: number
   readonly trainerModes: readonly TrainerModeTransition[]
   readonly workoutTexts: readonly RideText[]
   readonly isRampTest: boolean
   readonly rampTestCooldown?: RampTestCooldown
-  /** Intensity in percent of the workout's own targets. */
+  /** Intensity that the rider chose, in percent of the workout's own target powers. */
   readonly intensity: number
 }
 
-/** Cooldown of a ramp test. It's added when the rider can't go on. */
+/** Cooldown at the end of a ramp test. It's added when the rider can't go on. */
 export interface RampTestCooldown {
   readonly interval: WorkoutInterval
   readonly sparsePoints: readonly CoursePoint[]
 }
 
 /**
- * The course of a ride, looked up by tick: the second of the workout, counted from 0. It's immutable: each change creates a new
- * object, so observers can compare by identity.
+ * The course of a ride: what the workout demands in each second (tick), counted from 0. The object never changes: if the rider changes the
+ * workout, a new one is created.
  */
 export interface CourseAtTick extends CourseInputs {
-  /** True if the course has no target power at all. */
+  /** True if the workout has no target power at all. */
   readonly isFreeRide: boolean
-  /** Last tick of the course. Undefined for a ramp test until its cooldown is added. */
+  /** Last second of the workout. Undefined for a ramp test until its cooldown is added. */
   readonly lastTick?: number
   readonly lastTickToDisplay: number
-  /** Target power at a tick. With `points` it's computed for other points, based on the same FTP. */
+  /** Target power in a second of the workout. With `points` it's computed for another power curve, based on the same FTP. */
   targetPowerAtTickUnrounded(tick: number, points?: readonly CoursePoint[]): TargetPower
-  /** The change of the trainer's mode at exactly this tick. */
+  /** The change of the trainer's mode that the workout demands in exactly this second, or null. */
   trainerModeTransitionAtTick(tick: number): TrainerModeTransition | null
   workoutTextAtTick(tick: number): RideText | null
   isInExtendableWarmupInterval(tick: number): boolean
@@ -49,8 +52,8 @@ export interface CourseAtTick extends CourseInputs {
 }
 
 /**
- * Target power at a tick. "Left" is the target when the tick begins, "right" the one that the trainer is set to: they differ at
- * a step. All are null outside of the course.
+ * Target power in a second of the workout. "Left" is the target when the second begins, "right" the one that the trainer is set to: they
+ * differ where the target jumps. All are null outside of the workout.
  */
 export interface TargetPower {
   readonly leftWatts: number | null

@@ -5,7 +5,7 @@ import type { CourseAtTick } from './course-at-tick'
 import { type DynamicCourse, ExtendIntervalDecorator, type PlayerHooks } from './extendable-course'
 import { DynamicRampTestCourse } from './ramp-test-course'
 
-/** Creates the course of a ride, which can change while it's ridden. */
+/** Creates the workout of a ride in a form that the rider can change while riding, for example by making the cooldown longer. */
 export class DynamicCourseFactory {
   constructor(private readonly loggers: Pick<TaggedLoggerFactory, 'makeTaggedLogger'>) {}
 
@@ -19,7 +19,7 @@ export class DynamicCourseFactory {
 class DynamicRegularCourse extends ExtendIntervalDecorator {
   constructor(initial: CourseAtTick, hooks: PlayerHooks, log: TaggedLogger) {
     super(initial, hooks, log)
-    // The intensity can be changed before the first tick, too.
+    // The rider can change the workout's intensity even before the ride starts.
     const remove = hooks.subscribeToControlMessages((message) => {
       if (message.type === PlayerMessage.IntensityChangeRequested) this.#changeIntensity(message)
       if (message.type === PlayerMessage.CreateRampTestCooldown) {

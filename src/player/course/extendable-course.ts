@@ -20,25 +20,25 @@ import {
 } from '../commands'
 import { type CourseAtTick, type CourseInputs, makeCourseAtTick } from './course-at-tick'
 
-/** The course of a ride. It can change while it's ridden. */
+/** The workout of a ride. The rider can change it while riding, for example by making the cooldown longer. */
 export interface DynamicCourse {
   readonly courseEvents: ObservableValue<CourseAtTick>
-  /** Announces time that was added or removed, before the new course is published. */
+  /** Tells that the rider has made the workout longer or undone that. `courseEvents` publishes the changed workout afterwards. */
   readonly didCommitExtendIntervalEvents: SimpleEmitter<ExtendInterval>
 }
 
-/** Events of the player that a course needs. Each method returns a function that unsubscribes. */
+/** Events of the ride that can change its workout. Each method returns a function that unsubscribes. */
 export interface PlayerHooks {
-  /** Calls the listener with the current stage and then at each change. */
+  /** Calls the listener at once and whenever the ride starts, pauses or ends. */
   subscribeToStage(listener: (record: StageRecord) => void): () => void
   subscribeToControlMessages(listener: (message: ControlMessage) => void): () => void
-  /** Calls the listener at each tick, before the target power of that tick is read. */
+  /** Calls the listener in each second of the workout, before the target power of that second is read. */
   subscribeToTick(listener: (record: { tick: number }) => void): () => void
   subscribeToDispose(listener: () => void): () => void
   publishInternalEvent(event: PlayerInternalEvent): void
 }
 
-/** Tells whether the rider can extend the interval at this tick. Screens use it to show the button. */
+/** True if the rider can make the interval at this second of the workout longer. Screens use it to show the button. */
 export const canExtendInterval = (
   course: CourseAtTick,
   stage: PlayerStageType | null,
@@ -47,7 +47,7 @@ export const canExtendInterval = (
   isUnderWay(stage) &&
   (course.isInExtendableCooldownInterval(requestedAtTick) || (isWarmupExtendable && course.isInExtendableWarmupInterval(requestedAtTick)))
 
-/** A course whose warmup and cooldown the rider can extend. */
+/** The workout of a ride, whose warmup and cooldown the rider can make longer. */
 export class ExtendIntervalDecorator implements DynamicCourse {
   readonly courseEvents: ObservableValue<CourseAtTick>
   readonly didCommitExtendIntervalEvents = new SimpleEmitter<ExtendInterval>()
@@ -68,7 +68,7 @@ export class ExtendIntervalDecorator implements DynamicCourse {
         this.onPlayerWillTick(tick)
       }),
       hooks.subscribeToStage(({ stage }) => void (this.#stage = stage)),
-      // Before the first tick there is nothing to extend.
+      // Before the ride starts there is no interval that the rider could make longer.
       hooks.subscribeToControlMessages(
         (message) => this.#latestTick !== undefined && this.onDecoratedControlMessageReceived(message, this.#latestTick),
       ),
@@ -92,7 +92,7 @@ export class ExtendIntervalDecorator implements DynamicCourse {
     return makeCourseAtTick({ ...this.course, ...changes })
   }
 
-  /** Publishes a new course. An observer that throws is logged and doesn't stop the ride. */
+  /** Tells observers that the workout has changed. If one of them throws, that's logged, and the ride goes on. */
   protected publish(course: CourseAtTick) {
     this.courseEvents.emit(course, this.#logFailure)
   }
@@ -117,7 +117,8 @@ export class ExtendIntervalDecorator implements DynamicCourse {
     if (latestTick >= newest.start + newest.duration) {
       return this.log.logWithIndexing("Can't undo extend interval after the interval has ended.")
     }
-    // The part that was ridden already stays. If the rider looks ahead in the chart, only the ridden ticks count.
+    // Remove only the part of the added time that wasn't ridden yet. The rider may look at a later second in the chart, but only ridden
+    // ones count.
     const ridden = Math.min(requestedAtTick, latestTick) - newest.start
     const removal = { ...newest, undo: true }
     extensions.pop()

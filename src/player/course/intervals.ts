@@ -2,8 +2,8 @@ import { isWholeWorkoutInterval, type WorkoutInterval } from '../../domain/worko
 import type { CourseAtTick } from './course-at-tick'
 
 /**
- * Finds the interval at a tick. If there are several, the earliest start wins, then the longest. `doesEndCount` makes `end`
- * inclusive.
+ * Finds the interval of a workout at this second. If there are several, the one that starts first wins, then the longest. With
+ * `doesEndCount` the second `end` is part of an interval.
  */
 export function intervalContainingTick({ intervals }: Pick<CourseAtTick, 'intervals'>, tick: number, doesEndCount: boolean) {
   const contains = ({ start, end }: WorkoutInterval) => start <= tick && (tick < end || (doesEndCount && tick === end))
@@ -12,7 +12,7 @@ export function intervalContainingTick({ intervals }: Pick<CourseAtTick, 'interv
     .sort((a, b) => a.start - b.start || b.end - a.end)[0]
 }
 
-/** Tick to which the rider skips from this interval. Null in the last one. */
+/** Second of the workout to which the rider can skip from the current interval. Null in the last interval. */
 export function nextIntervalStart(course: Pick<CourseAtTick, 'intervals' | 'lastTick'>, tick: number): number | null {
   const current = intervalContainingTick(course, tick, tick === course.lastTick)
   if (!current) return null

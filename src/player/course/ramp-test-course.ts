@@ -8,17 +8,17 @@ import { ExtendIntervalDecorator, type PlayerHooks } from './extendable-course'
 
 const warmup = { percent: 46, seconds: 300 }
 const step = { percent: 6, seconds: 60 }
-/** Seconds by which the visible course is ahead of the rider. */
+/** A ramp test grows while it's ridden. Its chart shows this many seconds that are still to come. */
 const lookAhead = 120
 const cooldown = { fromPercent: 40, toPercent: 30, seconds: 300 }
-/** Provisional end of the ramp test's whole-workout interval, in seconds (100 hours). */
+/** End of a ramp test in seconds (100 hours) until the rider stops and the real end is known. */
 const longest = 360_000
 
-/** The course of a ramp test. It rises step by step until the rider stops, and then gets a cooldown. */
+/** The workout of a ramp test. Its target power rises step by step until the rider stops; then a cooldown is added. */
 export class DynamicRampTestCourse extends ExtendIntervalDecorator {
   #steps = 2
 
-  /** Takes only FTP and texts from the prepared course; the points of the ramp are generated. */
+  /** Only FTP and texts are taken from the given workout: the rising target powers are computed. */
   constructor({ basedOnFtp, workoutTexts }: CourseAtTick, hooks: PlayerHooks, log: TaggedLogger) {
     const interval = (name: string, end: number) => ({ name, start: 0, end, isFake: false, isTest: false })
     const start = makeCourseAtTick({

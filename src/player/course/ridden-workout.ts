@@ -15,10 +15,10 @@ import {
 } from '../../domain/workouts/workout-text'
 import { type CourseAtTick, type CourseInputs, makeCourseAtTick } from './course-at-tick'
 
-/** Translated texts in the order of the workout's own. Texts without a translation stay as they are. */
+/** Texts of a workout in the rider's language, in the order of the original ones. Those without a translation stay as they are. */
 export type TranslatedTexts = readonly { text: string }[]
 
-/** Course for a new ride, based on this FTP. */
+/** Prepares the workout for a new ride. Its target powers are computed from this FTP. */
 export function courseForNewRide(
   workout: WorkoutText,
   workoutId: number,
@@ -36,8 +36,8 @@ export function courseForNewRide(
 }
 
 /**
- * Course for a resumed ride. Points and intervals are from the ride's file, which contains the added time; trainer modes and
- * texts are from the workout and shifted accordingly.
+ * Prepares the workout for a ride that continues after an interruption. Target powers and intervals are from the ride's file, with all time
+ * that the rider added. Trainer modes and texts are from the workout and shifted accordingly.
  */
 export function courseForResumedRide(
   workout: WorkoutText,
@@ -67,10 +67,10 @@ function ridden(workoutId: number, course: Omit<CourseInputs, 'workoutId' | 'isR
   })
 }
 
-/** Skips points without a number, which a workout's file may contain. */
+/** False for points of a workout's power curve that lack a number, which its file may contain. */
 const isReadable = (point: CoursePoint) => Number.isFinite(point.seconds) && Number.isFinite(point.ftpPercent)
 
-/** Adds the interval over the whole workout if it's missing, as the ride's totals are taken from it. */
+/** Adds an interval over the whole workout if it's missing, as the ride's totals are taken from it. */
 function withWholeWorkout(intervals: readonly WorkoutInterval[], points: readonly CoursePoint[]): readonly WorkoutInterval[] {
   if (intervals.some(isWholeWorkoutInterval)) return intervals
   return [{ name: 'Workout', start: 0, end: points.at(-1)!.seconds, isFake: false, isTest: false }, ...intervals]

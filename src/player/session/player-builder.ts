@@ -16,7 +16,7 @@ import { RidePersistenceFactory, type RidePersistenceServices } from '../ride-pe
 import { SyncMessagingService } from '../ride-sync'
 import { TrainerControlFactory, type TrainerServices } from '../trainer-control'
 
-/** Services that all players of a window share. */
+/** Services that all rides in a window share. */
 export interface PlayerServices {
   readonly messageBus: MessageBus
   readonly loggers: TaggedLoggerFactory
@@ -32,13 +32,13 @@ export interface PlayerServices {
   readonly recording: Pick<RidePersistenceServices, 'systemInfo' | 'files' | 'rides' | 'storage' | 'rewriter' | 'images'>
 }
 
-/** Functions that the screen around the player provides. */
+/** Functions that the ride's screen provides for the workout player. */
 export interface PlayerSurroundings extends Pick<RidePersistenceServices, 'notices'> {
-  /** Recomputes the member's day status after the ride. */
+  /** Updates the advice whether the member should rest today, which may depend on this ride. */
   refreshDayStatus(rideGuid: string): Promise<unknown>
 }
 
-/** Creates the player of a prepared ride, with its own recording and trainer control. */
+/** Creates the workout player for one ride, with its own recording and its own control of the trainer. */
 export class PlayerBuilder {
   constructor(private readonly services: PlayerServices) {}
 

@@ -10,7 +10,7 @@ import { rideFilesAreRepaired } from '../crashed-rides'
 import type { PlayerInitResult, WorkoutInfo } from '../player-core'
 import type { WorkoutTranslatedTexts } from './translated-texts'
 
-/** The workout that the rider chose, and where they chose it. */
+/** The workout that the rider wants to ride, and on which screen they chose it. */
 export interface NewRide
   extends Partial<Pick<PlayerInitResult, 'plannedActivityIdToAssociate' | 'recommendationReason' | 'groupSessionInfo'>> {
   readonly workoutId: number
@@ -31,10 +31,10 @@ export class RideNotResumableError extends Error {
   }
 }
 
-/** Loads what a player needs to start or resume a ride. */
+/** Loads everything that is needed to start a new ride or to resume one. */
 export class RidePreparation {
   constructor(
-    /** Identifies the data directory whose rides must be repaired first. */
+    /** Stands for the data directory. Interrupted rides in it must be repaired before one of them can be resumed. */
     private readonly files: object,
     private readonly workouts: Pick<WorkoutDataRepository, 'find' | 'readData'>,
     private readonly rides: Pick<WorkoutRecordStore, 'findRow' | 'markInUse' | 'markNotInUse'>,
@@ -61,7 +61,7 @@ export class RidePreparation {
     }
   }
 
-  /** Loads a ride and marks it as in use, unless this fails. */
+  /** Loads an interrupted ride that the rider resumes. It's marked as being recorded, unless loading fails. */
   async resumedRide(workoutRecordId: string): Promise<PlayerInitResult> {
     await rideFilesAreRepaired(this.files)
     const guid = workoutRecordId.toLowerCase()

@@ -9,7 +9,10 @@ import { WorkoutPlayerSessionStarter } from './session-starter'
 
 const log = { log() {}, logWithIndexing() {}, logWithoutIndexing() {} } as any
 
-/** A session starter whose services all answer at once, except the sync worker: `answer` triggers its reply. */
+/**
+ * Starts rides with simulated services that all answer at once. Only the process that exchanges data with the web service waits until the
+ * test calls `answer`.
+ */
 async function starter(workout: object | null = null, planned: object | null = null) {
   const world = await testPlayer()
   const done: string[] = []

@@ -25,7 +25,7 @@ import { WorkoutPlayerViewModel } from '../view-model/workout-player-view-model'
 import type { PlayerBuilder, PlayerSurroundings } from './player-builder'
 import type { NewRide, RidePreparation } from './ride-preparation'
 
-/** Thrown if the screen was left or shows another ride by now. */
+/** Thrown if the rider has left the screen or opened another ride before this one was loaded. */
 export class WorkoutPlayerLoadAbandonedError extends Error {
   override name = 'WorkoutPlayerLoadAbandonedError'
 
@@ -49,7 +49,7 @@ export type WantedRide =
 
 /** Functions that the player's screen provides. */
 export interface PlayerScreen extends Pick<ViewModelServices, 'modalService' | 'newFtpDialog' | 'window' | 'notices'>, PlayerSurroundings {
-  /** Replaces the player by one for this workout. */
+  /** Opens a new ride with this workout in place of the current one. */
   replaceWorkout(workoutId: number, plannedActivityId: string | null): void
 }
 
@@ -71,13 +71,16 @@ export interface SessionServices extends Pick<ViewModelServices, 'messageBus'> {
   readonly clock?: Clock
 }
 
-/** Milliseconds that the sync worker gets to confirm that it has paused. */
+/** Milliseconds to wait until the process that exchanges data with the web service has confirmed that it pauses during the ride. */
 const patience = 60_000
 
-/** Starts a ride: prepares it, creates its player and returns the view model. The sync worker is paused meanwhile. */
+/**
+ * Starts a ride: loads it, creates its workout player, and returns the state that screens show. During the ride no data is exchanged with
+ * the web service.
+ */
 export class WorkoutPlayerSessionStarter {
   readonly #log: TaggedLogger
-  /** The ride that was just replaced by a recommended workout, and the id of that workout. */
+  /** The ride that the rider has just replaced by a recommended workout, and the id of that workout. */
   #replaced: { readonly guid: string; readonly by: number } | null = null
 
   constructor(private readonly services: SessionServices) {
@@ -107,7 +110,7 @@ export class WorkoutPlayerSessionStarter {
     }
     if (crashedRide && members.current === member) this.#stopOffering(crashedRide)
     if (replaced && viewModel.rideGuid && viewModel.workoutId === replaced.by) {
-      // Move the answer about motivation, so that the rider isn't asked again.
+      // Keep what the rider has answered about their motivation, so that they aren't asked again for the new ride.
       moveMotivation(members.memberSettingService, replaced.guid, viewModel.rideGuid).catch((error) =>
         this.#log.logWithIndexing(`Failed to move the motivation answer to the swapped-in ride: ${describeError(error)}`),
       )
@@ -115,7 +118,7 @@ export class WorkoutPlayerSessionStarter {
     return viewModel
   }
 
-  /** Disposes the view model of a ride that didn't start. Errors are logged, so that the sync worker is released in any case. */
+  /** Cleans up a ride that didn't start. Errors are only logged, so that the exchange with the web service continues in any case. */
   #dispose(viewModel: WorkoutPlayerViewModel) {
     try {
       viewModel.dispose()
@@ -124,7 +127,7 @@ export class WorkoutPlayerSessionStarter {
     }
   }
 
-  /** Withdraws the offer to resume an interrupted ride: starting another one has answered it. */
+  /** No longer offers the rider to resume an interrupted ride: by starting another one, they have answered that. */
   #stopOffering(crashedRide: string) {
     this.services.members.memberSettingService
       .clearCrashedRide(crashedRide)
@@ -135,7 +138,7 @@ export class WorkoutPlayerSessionStarter {
     const { preparation, members, behaviorFactories } = this.services
     const memberFtp = members.loggedInMember.ftp
     const areReady = Promise.all(behaviorFactories.map((factory) => factory.init()))
-    // Prevents an "unhandled rejection" until the promise is awaited below.
+    // If the promise rejects before it's awaited below, this prevents the error "unhandled rejection".
     areReady.catch(() => {})
     const isNew = 'ride' in wanted
     const ride = isNew
@@ -143,7 +146,8 @@ export class WorkoutPlayerSessionStarter {
       : await preparation.resumedRide(wanted.workoutRecordId)
     try {
       const workout = await this.services.workouts.fetchById(ride.workout.workoutId)
-      // For members with measured levels, zone and level are null until these are loaded.
+      // Some members see measured levels of workouts instead of the catalogue's. For them, training zone and level are null until these are
+      // loaded.
       await workout?.load('measuredLevels')
       await areReady
       throwIfLeft(signal)
@@ -205,7 +209,7 @@ export class WorkoutPlayerSessionStarter {
     return new AiWorkoutCheckStore(workoutId, { ...aiCheck, clock, log, messageBus, settings, workouts }, accept)
   }
 
-  /** Starts the check for a better workout, unless a plan or the service has chosen this one. */
+  /** Looks for a workout that suits the rider better than the chosen one, unless that comes from a plan or was recommended. */
   async #beginCheck(
     { aiWorkoutCheckVM }: WorkoutPlayerViewModel,
     { recommendationReason, plannedActivityIdToAssociate }: PlayerInitResult,
@@ -223,7 +227,7 @@ export class WorkoutPlayerSessionStarter {
   }
 
   /**
-   * Reason why the workout was recommended. A planned workout has the reason from the calendar, unless the rider does a ramp
+   * Reason why the workout was recommended to the rider. A planned workout has the reason from the calendar, unless the rider does a ramp
    * test instead.
    */
   async #reasonFor({ workoutId, recommendationReason, plannedActivityIdToAssociate, groupSessionInfo }: NewRide) {
@@ -240,7 +244,10 @@ export class WorkoutPlayerSessionStarter {
     return reason
   }
 
-  /** Waits for the sync worker. Rejects after a timeout, or when the screen is left. */
+  /**
+   * Waits until the process that exchanges data with the web service has answered. Rejects if that takes too long, or when the rider leaves
+   * the screen.
+   */
   #acknowledged(answer: Promise<unknown>, signal?: AbortSignal): Promise<void> {
     const { clock = systemClock } = this.services
     return new Promise<void>((resolve, reject) => {

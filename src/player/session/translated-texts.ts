@@ -11,7 +11,10 @@ import { Locale, SupportedLanguages } from '../../enums/member'
 import type { MemberService } from '../../members/member-service'
 import type { TranslatedTexts } from '../course/ridden-workout'
 
-/** Milliseconds that the start of a ride waits for translated texts. Texts that arrive later are stored for the next ride. */
+/**
+ * The start of a ride waits this many milliseconds for the workout's translated texts. Those that arrive later are stored for the next
+ * ride.
+ */
 const patience = 5000
 
 /** Loads the texts of workouts in the member's language. */
@@ -25,7 +28,10 @@ export class WorkoutTranslatedTexts {
     private readonly clock: Clock = systemClock,
   ) {}
 
-  /** Texts in the order of the workout's own. Undefined for English or if there are none. Never rejects. */
+  /**
+   * Texts of a workout in the member's language, in the order of the original ones. Undefined for English or if there are none. Never
+   * rejects.
+   */
   async getTranslatedTextData(workoutId: number): Promise<TranslatedTexts | undefined> {
     const locale = this.members.current?.locale
     if (!locale || locale === Locale.English || !SupportedLanguages.includes(locale)) return undefined

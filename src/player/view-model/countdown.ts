@@ -8,17 +8,17 @@ export interface CountdownEvent {
   readonly source: 'local' | 'remote'
 }
 
-/** State of the countdown on the computer of the group's leader. */
+/** The countdown to the start of a group ride, as the computer of the group's leader reports it. */
 export interface RemoteCountdown {
   readonly isCountingDown: boolean
   readonly countdownSeconds: number
   readonly hasCountdownCompletedOnce: boolean
 }
 
-/** Seconds of the countdown. The first visible number is 5, one second after the start. */
+/** Length of the countdown in seconds. The rider sees 5 as the first number, one second after it begins. */
 const length = 6
 
-/** Counts down before the first start of a ride, and only then. */
+/** Counts down to the start of a ride. When the ride continues after a pause, there is no countdown. */
 export class CountdownController {
   seconds = length
   mode: CountdownEvent['source'] | null = null
@@ -63,7 +63,7 @@ export class CountdownController {
     if (isNew) this.countdownEvents.emit({ second: countdownSeconds, source: 'remote' })
   }
 
-  /** Continues the countdown when the connection to the group's leader is lost. */
+  /** Continues the countdown on this computer when the connection to the group's leader is lost. */
   countOnAlone() {
     this.mode = 'local'
     this.#wait()

@@ -5,7 +5,7 @@ import { messages } from './messages'
 import type { ClosingWindow } from './surroundings'
 import type { WorkoutPlayerViewModel } from './workout-player-view-model'
 
-/** Callbacks of the screen on which the rider ends the ride. */
+/** What the screen does when the rider saves the ride, discards it or leaves. */
 export interface EndRequest {
   navigateAway(): void
   saveClickEvent?(): void
@@ -13,7 +13,7 @@ export interface EndRequest {
   onSaved?(): void
 }
 
-/** Asks the rider whether to save or discard the ride that they end. */
+/** Asks the rider at the end of a ride whether to save or discard it. */
 export class EndWorkoutDialogs {
   constructor(private readonly player: WorkoutPlayerViewModel) {}
 
@@ -57,7 +57,7 @@ export class EndWorkoutDialogs {
     })
   }
 
-  /** Saves the ride. Time that was added a moment ago is removed first, as it was meant for continuing the ride. */
+  /** Saves the ride. If the rider has made the workout longer a moment ago, that's undone, as it was meant for riding on. */
   #save(request: EndRequest) {
     const { player } = this
     if (player.isUndoExtendIntervalAvailable) {
@@ -93,10 +93,10 @@ export class EndWorkoutDialogs {
   }
 }
 
-/** Longest time in milliseconds that closing the window waits for the ride to be stored. */
+/** When the rider closes the window, it waits at most this many milliseconds until the ride is stored. */
 const longestStoring = 20_000
 
-/** Prevents the window from closing during a ride and until the ride is stored. */
+/** Prevents the window from closing during a ride, and after it until the ride is stored. */
 export class ClosingGuard {
   #isStoring = false
 
@@ -109,18 +109,18 @@ export class ClosingGuard {
     if (!this.#isStoring) this.window.setCloseBlocked(true)
   }
 
-  /** Allows the window to close once `stored` has settled, and closes it if the rider has tried to meanwhile. */
+  /** Allows the window to close once the promise `stored` has settled. If the rider has tried to close it meanwhile, it closes then. */
   async releaseAfter(stored: Promise<unknown>) {
     if (this.#isStoring) return
     this.#isStoring = true
     let isAsked = false
-    // Listen for attempts to close the window, since the ride's screen, which usually does that, may be gone by now.
+    // Usually the ride's screen notices when the rider tries to close the window. It may be gone by now, so do it here.
     const stopListening = this.window.subscribeToCloseEvents(() => void (isAsked = true))
     await awaitWithTimeout(stored, longestStoring, this.clock)
     stopListening()
     this.#isStoring = false
     this.window.setCloseBlocked(false)
-    // If the window is blocked again, it's by the next ride, whose screen has asked its rider already.
+    // If the window still can't be closed, another ride has begun, and its screen has already asked the rider what to do.
     if (isAsked && !this.window.isCloseBlocked()) this.window.handleClose()
   }
 }

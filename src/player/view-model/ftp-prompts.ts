@@ -14,7 +14,7 @@ import { PlayPauseSource } from './pedal-to-play'
 import type { NewFtpDialogProps, PlayerDialog } from './surroundings'
 import type { WorkoutPlayerViewModel } from './workout-player-view-model'
 
-/** FTP in watts and weight in kilograms. */
+/** Result of an FTP test: the FTP values are in watts, the rider's weight in kilograms. */
 export interface FtpTestResult {
   readonly ftp: number
   readonly originalFtp: number
@@ -26,9 +26,9 @@ interface Question {
   text: string
   primary: Answer
   secondary: Answer
-  /** Answer that pedalling gives, and the hint that tells the rider so. */
+  /** Answer that the rider gives by pedalling, and the text that tells them so. */
   pedaling?: { hint: string; answer: Answer }
-  /** Called when the dialog is dismissed. Without it only the buttons close the dialog. */
+  /** Called when the dialog is closed without an answer. If it's missing, only the buttons close the dialog. */
   onDismiss?: () => void
 }
 
@@ -37,7 +37,7 @@ interface Answer {
   act: () => void
 }
 
-/** Shows the dialogs of a ramp test, and offers the new FTP after any test. */
+/** Asks the rider questions before and after a ramp test, and offers them the new FTP after any test. */
 export class FtpPromptStore {
   recommendedFtp: number | null = null
   isShowingFtpPrompt = false
@@ -48,7 +48,7 @@ export class FtpPromptStore {
 
   constructor(
     private readonly player: WorkoutPlayerViewModel,
-    /** The rider's FTP in watts. An accepted new FTP replaces it. */
+    /** The rider's FTP in watts. If the rider accepts a new one, it's replaced. */
     public ftp: number,
     private readonly newFtpDialog: ComponentType<NewFtpDialogProps>,
     private readonly notices: RideNotices,
@@ -69,7 +69,7 @@ export class FtpPromptStore {
     const isDue = player.isRampTest && player.stage === null && player.navigationTarget === null
     if (!isDue || this.hasDisplayedRampTestIntro || !player.behavior.permitRampTestIntro) return
     this.#log('displayRampTestIntro')
-    // A rider who already pedals has started the countdown.
+    // A rider who already pedals has started the countdown to the ride. Cancel it until they have answered.
     player.countdown.cancelCountdown()
     const begin = () => {
       player.bottomSheetService.close()
@@ -86,7 +86,7 @@ export class FtpPromptStore {
     this.hasDisplayedRampTestIntro = true
   }
 
-  /** Called when the rider stops pedalling or wants to end the test. */
+  /** Called when the rider stops pedalling in a ramp test or wants to end it. */
   handleRampTestEnd() {
     if (this.player.isWorkoutEndedByAnyMeans) return
     if (this.isShowingFtpPrompt) return this.returnToOffer()
@@ -95,8 +95,8 @@ export class FtpPromptStore {
   }
 
   /**
-   * Shows the offer of a new FTP again. It has to be answered before the ride continues or the window closes, but a returning
-   * power reading may have closed it.
+   * Shows the offer of a new FTP again, which the rider must answer before the ride continues or the window closes. It may have disappeared
+   * when a power meter was connected again.
    */
   returnToOffer() {
     const { player } = this
@@ -150,7 +150,7 @@ export class FtpPromptStore {
     if (player.isClosing) this.clock.after(0, () => player.closeApp())
   }
 
-  /** Offers a new FTP after any other workout with test intervals. */
+  /** Offers the rider a new FTP after a workout that tests it in another way than a ramp test. */
   onNonRampTestWorkoutComplete(ftpMultiplier: number) {
     const { course, recordedTicks } = this.player
     const testIntervals = course?.intervals.filter(({ isTest }) => isTest) ?? []
@@ -229,7 +229,7 @@ export class FtpPromptStore {
     })
   }
 
-  /** Stores the new FTP. If that fails, the ride continues and the rider gets a message. */
+  /** Stores the rider's new FTP. If that fails, the ride continues and the rider gets a message. */
   async #store(ftp: number) {
     const { member, workoutId } = this.player
     try {

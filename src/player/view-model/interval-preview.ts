@@ -2,20 +2,20 @@ import { makeAutoObservable } from 'mobx'
 import type { CoursePoint, WorkoutInterval } from '../../domain/workouts/workout-text'
 import type { CourseAtTick } from '../course/course-at-tick'
 
-/** A part of a workout with one name and one line of target power, which may rise or fall. */
+/** An interval of the workout as the rider sees it in the list of coming ones. Its target power is steady, or rises or falls evenly. */
 export interface PreviewInterval {
   readonly name: string
   /** Start and end in seconds. */
   readonly start: number
   readonly end: number
-  /** Target at the start and at the end as factors of FTP: 0.5 is half of it. */
+  /** Target power at the start and at the end of the interval, as factors of FTP: 0.5 is half of it. */
   readonly ftpRange: readonly [number, number]
 }
 
-/** Largest distance in seconds between the end of an interval and the point of the course that belongs to it. */
+/** An interval's end may differ by this many seconds from the point of the workout's power curve that belongs to it. */
 const tolerance = 0.5
 
-/** Lists the intervals of the course for the preview. The list is only recomputed when the course changes. */
+/** Lists the intervals of the workout, so that the rider sees what comes next. The list is only computed anew when the workout changes. */
 export class IntervalNavigator {
   constructor(
     private readonly getCourse: () => CourseAtTick | null,
@@ -40,13 +40,13 @@ export class IntervalNavigator {
     })
   }
 
-  /** Index of the interval at the current tick, or -1 if there is none. */
+  /** Position of the current interval in the list, or -1 if there is none. */
   get currentIndex(): number {
     const current = this.previewIntervals[this.anchorIndex]
     return current && current.start <= this.getTick() ? this.anchorIndex : -1
   }
 
-  /** Index of the first interval that hasn't ended. */
+  /** Position of the first interval in the list that hasn't ended. */
   get anchorIndex(): number {
     const tick = this.getTick()
     const index = this.previewIntervals.findIndex(({ end }) => end > tick)
@@ -55,14 +55,17 @@ export class IntervalNavigator {
 
   #nameOf({ name, isFake }: WorkoutInterval, isFirst: boolean, isLast: boolean): string {
     if (isFake) return isFirst ? 'Warmup' : isLast && !this.isRampTest() ? 'Cooldown' : 'Rest'
-    // Removes the number: "Sweet Spot 2" becomes "Sweet Spot".
+    // Removes the number from an interval's name: "Sweet Spot 2" becomes "Sweet Spot".
     return name.replace(/\s+\d+$/, '')
   }
 }
 
 type Pair = readonly [CoursePoint, CoursePoint]
 
-/** Keeps the shortest interval at each start. Longer ones span several others, such as the one over the whole workout. */
+/**
+ * If several intervals start at the same second, this keeps only the shortest. The longer ones contain others, such as the one over the
+ * whole workout.
+ */
 function shortestAtEachStart(intervals: readonly WorkoutInterval[]): WorkoutInterval[] {
   const chosen = new Map<number, WorkoutInterval>()
   for (const interval of intervals) {

@@ -3,14 +3,14 @@ import type { Clock } from '../../core/clock'
 import { WindowDisplayMode } from '../../enums/windows'
 import type { WorkoutPlayerViewModel } from './workout-player-view-model'
 
-/** Page that covers the player during the ride. */
+/** Pages that the rider can open during a ride. They cover the workout. */
 export type NavigationTarget = 'devices' | 'devicesQuickActions' | 'workoutDetails' | 'settings' | 'account' | 'accepted-ai-replacement'
 
-/** Knows which page covers the player, and whether the player is minimised to a strip. */
+/** Knows whether the rider has opened another page over the workout, and whether the window is reduced to a narrow strip. */
 export class PlayerNavigationStore {
   navigationTarget: NavigationTarget | null = null
   isMinimal = false
-  /** True while a page or dialog needs the whole window. The strip returns afterwards. */
+  /** True while a page or dialog needs the whole window. Afterwards the window becomes a narrow strip again. */
   restoreMinimalModeOnNav = false
   keyboardInputDisabled = false
 
@@ -22,7 +22,7 @@ export class PlayerNavigationStore {
     makeAutoObservable<this, 'player' | 'clock' | 'handleRampTestEnd'>(this, { player: false, clock: false, handleRampTestEnd: false })
   }
 
-  /** Changes between the strip and the whole window, or sets the given mode. */
+  /** Reduces the window to a narrow strip or restores it. With `mode` it does what that says. */
   toggleMinimalMode(mode?: WindowDisplayMode) {
     const { logger, modalService, isShowingIgnoreDeviceModal } = this.player
     logger.logWithoutIndexing(`toggleMinimalMode: ${mode}`)
@@ -93,14 +93,14 @@ export class PlayerNavigationStore {
   }
 
   /**
-   * Called when the rider returns from a page, which has paused the ride. A ramp test only continues if the rider is pedalling;
-   * else it asks whether to end.
+   * Called when the rider returns from another page, which has paused the ride. A ramp test only continues if the rider is pedalling; else
+   * they are asked whether to end it.
    */
   #returned() {
     const { playPause, isRampTest, stage } = this.player
     playPause.doNotRequireCompleteStopBeforePlayingOneTimeOnly()
     const isAboutToPlay = this.player.isPedalToPlayAvailable && playPause.isPedalingAboveThreshold
-    // Pass on the current readings, since devices only report changes: a steady cadence wouldn't continue the ride.
+    // Pass on the current sensor readings, since sensors only report changes: if the rider pedals steadily, the ride wouldn't continue.
     this.clock.after(0, () => playPause.onDeviceState(this.player.deviceState))
     if (isRampTest && stage !== null && !isAboutToPlay) this.clock.after(0, this.handleRampTestEnd)
   }

@@ -4,13 +4,13 @@ import type { NoPowerCardProps } from '../bottom-sheet'
 import { messages } from './messages'
 import type { WorkoutPlayerViewModel } from './workout-player-view-model'
 
-/** Replaces the actions of the card's buttons. */
+/** Functions that replace what the buttons of the warning about missing power usually do. */
 export interface NoPowerOverrides {
   primaryAction?(): void
   secondaryAction?(): void
 }
 
-/** Warns the rider that no device measures power. They can ride without it. */
+/** Warns the rider that no device measures their power. They can ride without it. */
 export function showNoPowerWarning(player: WorkoutPlayerViewModel, { primaryAction, secondaryAction }: NoPowerOverrides) {
   const { logger, navigation, member, bottomSheetService } = player
   logger.logWithoutIndexing('displayNoPowerWarning')

@@ -15,27 +15,26 @@ export interface PlayPauseProposal {
   /** True to play, false to pause. */
   readonly playPause: boolean
   readonly reason: PlayPauseSource
-  /** Reason for the pause, such as `pausedByNavigation`. */
+  /** More about the reason for a pause. `pausedByNavigation` says that the rider has opened another page. */
   readonly payload?: string
 }
 
-/**
- * Values that start the ride: either a cadence, or a power that lasts for some time, since power meters fluctuate without a
- * rider.
- */
+/** The ride starts when the rider reaches this cadence, or this power for some time: power meters may show some power without a rider. */
 const startsAt = { cadence: 50, watts: 20, afterMilliseconds: 3000 }
-/** Seconds without readings after which the ride is paused. */
+/** The ride is paused after this many seconds without sensor readings. */
 const patience = 2
 
 /**
- * Detects from readings when the rider starts and stops pedalling, and combines that with the buttons. It emits proposals,
- * which are repeated with each reading; `PlayPauseArbiter` decides.
+ * Notices from sensor readings and buttons when the rider wants to start or pause the ride. It only proposes that, again with each reading;
+ * `PlayPauseArbiter` decides.
  */
 export class PedalToPlayController {
   readonly playPauseProposals = new SimpleEmitter<PlayPauseProposal>()
-  /** True after a pause by button until the rider stops pedalling: until then pedalling doesn't start the ride. */
+  /**
+   * True if the rider has paused the ride by a button and is still pedalling. Pedalling starts the ride again only after they have stopped.
+   */
   isWaitingForStopPedaling = false
-  /** True after a start by button until the rider pedals: until then standing still doesn't pause the ride. */
+  /** True if the rider has started the ride by a button and isn't pedalling yet. Until they do, standing still doesn't pause the ride. */
   isWaitingForPedaling = false
   isP2pEnabledByMember = false
   isP2pAllowedByBehavior = true
@@ -102,7 +101,10 @@ export class PedalToPlayController {
     this.pause(PlayPauseSource.RemoteMaster)
   }
 
-  /** Lets pedalling start the ride without a stop before. Used when the rider returns to the player. */
+  /**
+   * After a pause by button, pedalling usually starts the ride only once the rider has stopped. This drops that condition, as the rider has
+   * returned from another page.
+   */
   doNotRequireCompleteStopBeforePlayingOneTimeOnly() {
     this.isWaitingForStopPedaling = false
   }
@@ -137,8 +139,8 @@ export class PedalToPlayController {
   }
 
   /**
-   * Starts a countdown when readings are missing. Only pedalling ends it: a reading of 0 doesn't prove that the sensor works
-   * again.
+   * Pauses the ride if sensor readings are missing for too long. Only pedalling prevents that: a reading of 0 doesn't prove that the sensor
+   * works again.
    */
   #listenForSilence(isSilent: boolean) {
     const { isCountingDown, finished } = this.#silence

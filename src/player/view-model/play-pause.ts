@@ -5,13 +5,10 @@ import { messages } from './messages'
 import { type PlayPauseProposal, PlayPauseSource } from './pedal-to-play'
 import type { WorkoutPlayerViewModel } from './workout-player-view-model'
 
-/** Payload of a pause that was caused by opening a page. It doesn't count as giving up a ramp test. */
+/** Tells that the ride was paused because the rider opened another page. In a ramp test that doesn't count as giving up. */
 export const pausedByNavigation = 'initiated-by-navigation-target-change'
 
-/**
- * Accepts or rejects proposals to start or pause the ride, which come from buttons, pedalling, the countdown or the group's
- * leader.
- */
+/** Decides whether the ride really starts or pauses when buttons, pedalling, the countdown or the group's leader propose it. */
 export class PlayPauseArbiter {
   constructor(private readonly player: WorkoutPlayerViewModel) {}
 

@@ -38,7 +38,7 @@ const aiRecommendations = [
 
 const noTarget: TargetPower = { leftWatts: null, rightWatts: null, leftPercent: null, rightPercent: null }
 
-/** Observable state of a ride, for the screens. */
+/** The state of a ride, as screens show it. They are notified when it changes. */
 export abstract class PlayerState {
   readonly member: PlayerMemberStore
   readonly modalService: PlayerDialogs
@@ -56,9 +56,9 @@ export abstract class PlayerState {
   readonly recommendationReason: RecommendationReason | null
   /** Zone that the workout trains. */
   readonly progressionId: number | null
-  /** Level of the workout in its zone, with one decimal. */
+  /** Level that tells how hard the workout is in its training zone, with one decimal. */
   readonly progressionLevel: number
-  /** Id of the workout's profile, such as over-unders. */
+  /** Id of the workout's kind of intervals, such as those that alternate above and below FTP. */
   readonly profileId: number | null
   readonly isResumedRide: boolean
   /** The member's FTP in watts when the ride was opened. */
@@ -66,10 +66,10 @@ export abstract class PlayerState {
   rideGuid: string | null = null
   workoutInfo: WorkoutInfo | null = null
   course: CourseAtTick | null = null
-  /** Stage of the ride. Null before the first start. */
+  /** Tells whether the ride is running, paused or over. Null before the start. */
   playerStage: PlayerStageType | null = null
   reportedNextTick: number | null = null
-  /** Current readings. Only here is `smoothedPower` the average that riders see. */
+  /** Current sensor readings. Only here is `smoothedPower` the average that riders see. */
   deviceState: DeviceState = {
     cadence: null,
     heartRate: null,
@@ -86,9 +86,9 @@ export abstract class PlayerState {
   isShowingIgnoreDeviceModal = false
   /** True if the rider wants to close the window. */
   isClosing = false
-  /** True when the finished ride is stored. */
+  /** True when the ride is over and stored. */
   isProcessingComplete = false
-  /** True while the member only watches a group ride. */
+  /** True while the member only watches a group ride without taking part. */
   isSpectating = false
   canLeaveGroupRampTest = false
 
@@ -120,8 +120,8 @@ export abstract class PlayerState {
       isProcessingComplete: observable,
       isSpectating: observable,
       canLeaveGroupRampTest: observable,
-      // These values change rarely, though they depend on others that change each second. `computed` spares observers the
-      // updates.
+      // These values change rarely, though they are computed from others that change each second. With `computed`, observers only hear of
+      // real changes.
       isRampTest: computed,
       stage: computed,
       isWorkoutEndedByAnyMeans: computed,
@@ -203,7 +203,7 @@ export abstract class PlayerState {
     return this.stage === PlayerStage.Running || this.countdown.isCountingDown
   }
 
-  /** Tick that is on screen: the last one ridden, or one that the rider has selected. Null before the first. */
+  /** Second of the workout that is on screen: the last one ridden, or one that the rider has selected. Null before the first. */
   get tickToDisplay(): number | null {
     return this.seekLogic.apparentCurrentTick
   }
@@ -226,12 +226,12 @@ export abstract class PlayerState {
 
   // Course
 
-  /** Intensity in percent of the workout's own targets. */
+  /** Intensity that the rider chose, in percent of the workout's own target powers. */
   get intensity(): number {
     return this.course?.intensity ?? 100
   }
 
-  /** Target power in whole watts at the displayed tick. */
+  /** Target power in whole watts in the second of the workout that is on screen. */
   get targetPowerSameAsNetApp(): TargetPower {
     return this.course ? roundTargetPower(this.course.targetPowerAtTickUnrounded(this.#shownTick)) : noTarget
   }
@@ -281,7 +281,7 @@ export abstract class PlayerState {
 
   // Recorded data
 
-  /** Ridden seconds in order, each only once. */
+  /** The ridden seconds of the workout in their order, each only once. */
   get recordedTicks(): readonly RecordedTick[] {
     return this.rideRecording.recordedTicks
   }
@@ -308,7 +308,7 @@ export abstract class PlayerState {
     return !this.isPowerAvailable && !this.isIgnoringNoPowerWarning
   }
 
-  /** True if pedalling starts and pauses the ride. */
+  /** True if the ride starts and pauses when the rider starts and stops pedalling. */
   get isPedalToPlayAvailable(): boolean {
     return this.playPause.isPedalToPlayAvailable
   }
@@ -404,7 +404,7 @@ export abstract class PlayerState {
     return isShown || Boolean(isDetachedShown) || Boolean(this.aiWorkoutCheckVM?.isShown)
   }
 
-  /** Tick to which the rider can skip. Null if skipping isn't possible. */
+  /** Second of the workout to which the rider can skip. Null if skipping isn't possible. */
   protected get nextIntervalStart(): number | null {
     const { course, behavior } = this
     const isAllowed = behavior.isSeekAllowed && !this.isShowingSeekDataLossPrompt && this.member.hasRole(MemberRole.SkipInterval)

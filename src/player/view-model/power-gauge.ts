@@ -1,12 +1,12 @@
 import { makeAutoObservable } from 'mobx'
 import type { WorkoutPlayerViewModel } from './workout-player-view-model'
 
-/** Observable values that a power gauge shows. */
+/** Values that a gauge for a rider's power shows. Observers are notified when they change. */
 export interface GaugeInputs {
   /** Powers in watts. */
   readonly smoothedPower: number | null
   readonly targetPower: number | null
-  /** Power at the right end of the gauge. */
+  /** Power in watts at the right end of the gauge. */
   readonly maxWatts: number | null
   readonly intervalStartTick: number | null
   readonly tick: number | null
@@ -24,11 +24,11 @@ export interface GaugeColor {
 
 const onTarget: GaugeColor = { r: 67, g: 159, b: 31, a: 255 }
 const farOff: GaugeColor = { r: 128, g: 24, b: 16, a: 255 }
-/** Differences from the target in watts: up to `tolerance` the gauge is green, from `farthest` on it's red. */
+/** The gauge is green if the rider's power differs from the target by up to `tolerance` watts, and red from `farthest` watts on. */
 const tolerance = 5
 const farthest = 25
 
-/** Computes how a power gauge shows the rider's power and target. Percentages refer to the gauge's width. */
+/** Computes where a gauge shows the rider's power and the target power. Positions are in percent of the gauge's width. */
 export class PowerGaugeModel {
   constructor(readonly inputs: GaugeInputs) {
     makeAutoObservable(this, { inputs: false })
@@ -42,7 +42,10 @@ export class PowerGaugeModel {
     return this.#percent(this.inputs.targetPower)
   }
 
-  /** Position of the interval's average. In its first second there is none yet, so the current power is used. */
+  /**
+   * Position on the gauge that shows the average power of the current interval. In its first second there is none yet, so the current power
+   * is used.
+   */
   get averageIntervalPowerPercent(): number {
     const { intervalStartTick, tick, smoothedPower, averagePower } = this.inputs
     const isFirst = intervalStartTick !== null && intervalStartTick === tick
@@ -58,14 +61,14 @@ export class PowerGaugeModel {
     return { r: mixed('r'), g: mixed('g'), b: mixed('b'), a: 255 }
   }
 
-  /** Converts watts into a position. Null without an FTP, as the gauge then has no scale. */
+  /** Converts watts into a position on the gauge. Null without an FTP, as the gauge then has no scale. */
   #percent(watts: number | null): number | null {
     const { maxWatts } = this.inputs
     return watts === null || !maxWatts ? null : (100 * watts) / maxWatts
   }
 }
 
-/** Values for the gauge below the player's chart. */
+/** Values for the gauge with the rider's own power, below the workout's chart. */
 export const playerGauge = (
   player: Pick<WorkoutPlayerViewModel, 'ftp' | 'currentIntervalSummary' | 'tickToDisplay' | 'deviceState' | 'targetPowerSameAsNetApp'>,
 ): GaugeInputs => ({

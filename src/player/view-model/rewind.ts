@@ -3,7 +3,7 @@ import type { CourseAtTick } from '../course/course-at-tick'
 import type { RecordedTick } from '../interval-summaries'
 
 /**
- * Knows which tick the screen shows. In a pause the rider can select another one, from which the ride then continues. If that
+ * Knows which second of the workout is on screen. In a pause the rider can select another one, from which the ride then continues. If that
  * would overwrite recorded seconds, the rider is asked first.
  */
 export class RewindController {
@@ -11,7 +11,7 @@ export class RewindController {
   /** True while the rider is asked whether recorded seconds may be overwritten. */
   showPrompt = false
   isPlayAllowed = true
-  /** Tick at which the button is drawn in the chart. */
+  /** Second of the workout at which the chart has a button that leads back to the last ridden second. */
   rewindButtonLocationInTicks: number | null = null
   /** Tick to which the button leads. */
   private tickRewindWouldGoTo: number | null = null
@@ -33,7 +33,7 @@ export class RewindController {
     return target === null || (shown !== null && target <= shown)
   }
 
-  /** Selects a tick. If that isn't possible now, nothing changes. */
+  /** Selects the second of the workout on which the rider has clicked in the chart. If that isn't possible now, nothing changes. */
   onClickTick(tick: number, suppressWarning = false) {
     const course = this.getCourse()
     if (!course || course.isRampTest || this.showPrompt) return
@@ -51,7 +51,7 @@ export class RewindController {
     this.isPlayAllowed = true
   }
 
-  /** Sets the displayed tick to the last one of a resumed ride. */
+  /** Shows the last ridden second of the workout when an interrupted ride is opened. */
   onPlayerLoadedToTick(tick: number | null) {
     this.tickRewindWouldGoTo = tick
     this.apparentCurrentTick = tick

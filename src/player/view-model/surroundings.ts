@@ -10,18 +10,18 @@ import type { PlayerBehaviorFactory, RidingMode } from '../behavior'
 import type { PlayerMembers } from '../member-store'
 import type { RideNotices } from '../ride-persistence'
 
-/** The dialog of the window. There is only one: opening another replaces it. */
+/** Opens and closes dialogs in the window. There is only one at a time: opening another replaces it. */
 export interface PlayerDialogs {
   readonly isShown: boolean
-  /** True if the dialog is in a window of its own, because the player is minimised to a strip. */
+  /** True if the dialog is in a window of its own, because the main window is reduced to a narrow strip. */
   readonly isDetachedShown?: boolean
-  /** The object that was passed to `openModal`. Its caller can tell by identity whether the dialog is still open. */
+  /** The object that was passed to `openModal`. Its caller can compare it to find out whether the dialog is still open. */
   readonly config: unknown
   openModal(dialog: PlayerDialog): void
   closeModal(): void
 }
 
-/** Content of a dialog. The callbacks of its buttons have to close it. */
+/** Content of a dialog. The functions of its buttons have to close it. */
 export interface PlayerDialog {
   component?: ComponentType<any>
   componentProps?: object
@@ -36,7 +36,7 @@ export interface PlayerDialog {
   }
   variant?: 'fullscreen'
   showCloseIcon?: boolean
-  /** True if only the buttons close the dialog. */
+  /** True if only the buttons close the dialog, and no click beside it. */
   isStatic?: boolean
   onDismiss?: () => void
 }
@@ -46,7 +46,7 @@ export interface DialogButton {
   onClick: () => void
 }
 
-/** Props of the dialog that offers a new FTP. */
+/** Values and functions for the dialog that offers the rider a new FTP. */
 export interface NewFtpDialogProps {
   /** FTPs in watts. */
   currentFtp: number
@@ -55,19 +55,19 @@ export interface NewFtpDialogProps {
   rejectNewFtp: () => void
 }
 
-/** The window in which the player runs. */
+/** The window in which the ride takes place. */
 export interface ClosingWindow {
   /** True if this or another ride prevents the window from being closed or reloaded. */
   isCloseBlocked(): boolean
   /** Sets whether this ride prevents closing. */
   setCloseBlocked(isBlocked: boolean): void
-  /** Notifies the listeners of close events, and closes the window unless that's blocked. */
+  /** Tells all listeners that the rider wants to close the window, and closes it unless a ride prevents that. */
   handleClose(): void
   /** Calls the listener at each attempt to close the window. Returns a function that unsubscribes. */
   subscribeToCloseEvents(listener: () => void): () => void
 }
 
-/** Services of the window that the view model uses. */
+/** Services that a window provides for the ride in it. */
 export interface ViewModelServices {
   readonly messageBus: Pick<MessageBus, 'publish' | 'subscribe'>
   readonly loggers: Pick<TaggedLoggerFactory, 'makeTaggedLogger'>
@@ -84,25 +84,28 @@ export interface ViewModelServices {
   readonly clock?: Clock
 }
 
-/** The ride for which a view model is created. */
+/** The ride that is to be shown on the screen. */
 export interface ShownRide {
   readonly workoutId: number | null
-  /** Id of the ride if it's resumed; null for a new one. */
+  /** Id of an interrupted ride that continues; null for a new one. */
   readonly workoutRecordId: string | null
   readonly mode: RidingMode
   /** The member's current FTP in watts. */
   readonly memberFtp: number
-  /** FTP of a resumed ride in watts. It stays the basis of the ride's figures even if the member's FTP has changed since. */
+  /**
+   * FTP in watts of an interrupted ride that continues. Its stress score and the like are computed from it, even if the member's FTP has
+   * changed since.
+   */
   readonly rideFtp?: number | null
   readonly recommendationReason: RecommendationReason | null
   /** Zone that the workout trains. */
   readonly progressionId: number | null
-  /** Level of the workout in its zone, with one decimal. */
+  /** Level that tells how hard the workout is in its training zone, with one decimal. */
   readonly progressionLevel: number
-  /** Id of the workout's profile, such as over-unders. */
+  /** Id of the workout's kind of intervals, such as those that alternate above and below FTP. */
   readonly profileId: number | null
-  /** Check for a better workout. Only new rides of a single rider have it. */
+  /** Looks for a workout that suits the rider better than the chosen one. Undefined for resumed and group rides. */
   readonly aiWorkoutCheck?: AiWorkoutCheckStore
-  /** Releases a resumed ride that is left before it continues. */
+  /** Called if the rider opens an interrupted ride and leaves it before continuing. The ride is no longer marked as being recorded. */
   markResumedRideNotInUse(rideGuid: string): Promise<unknown>
 }

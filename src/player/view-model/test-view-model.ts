@@ -10,7 +10,7 @@ import { WorkoutPlayerViewModel } from './workout-player-view-model'
 
 const pedaling: DeviceState = { ...noReadings, cadence: 90, instantaneousPower: 200, isPowerAvailable: true, isPedalingAvailable: true }
 
-/** Stores the open dialog and presses its buttons. */
+/** For tests: remembers the open dialog and can press its buttons. */
 class TestDialogs implements PlayerDialogs {
   config: PlayerDialog | null = null
 
@@ -49,7 +49,7 @@ interface TestScreen extends Partial<ShownRide> {
   roles?: MemberRole[]
 }
 
-/** For tests: a view model with a real player. The test controls clock and devices. The rider's FTP is 200 W. */
+/** For tests: a ride with a real workout player. The test controls time and devices. The rider's FTP is 200 W. */
 export async function testViewModel({ ride, services, roles = [], ...shown }: TestScreen = {}) {
   const world = await testPlayer(ride)
   const { time, messageBus, devices, player: core, args } = world
@@ -112,7 +112,7 @@ export async function testViewModel({ ride, services, roles = [], ...shown }: Te
   })
   player.listenToDevices((listener) => core.subscribeToDeviceState(listener))
   player.attachToPlayer(core)
-  /** Lets seconds pass, with a reading in each. */
+  /** Lets seconds of the ride pass, with a sensor reading in each. */
   const pass = (seconds: number, reading: Partial<DeviceState> = {}) => {
     for (let second = 0; second < seconds; second++) {
       time.pass(1000)

@@ -154,9 +154,9 @@ test.each([
   stand(1)
   dialogs.press('End Test')
   time.pass(1)
-  // Closing the window doesn't replace this question.
+  // If the rider now tries to close the window, the offer of a new FTP stays open.
   handleClose()
-  // A returning power reading closes the question together with the warning.
+  // When a power meter is connected again, the warning about missing power closes, and with it the offer of a new FTP. It must come back.
   for (const goOn of [() => player.play(), handleClose]) {
     player.setIsShowingIgnoreDeviceModal(true)
     stand(1)
@@ -167,11 +167,11 @@ test.each([
   const { acceptNewFtp, rejectNewFtp, ...offer } = dialogs.title as unknown as NewFtpDialogProps
   expect({ offer, stage: player.stage }).toEqual({ offer: { currentFtp: 200, suggestedFtp: 150 }, stage: PlayerStage.FtpPrompt })
   sent.length = 0
-  // Buttons on the handlebar work while a dialog is open.
+  // The rider can still press the buttons on the handlebar while the dialog is open.
   player.play()
   if (isAccepted) {
     acceptNewFtp()
-    // Saving takes some time, in which the rider still pedals.
+    // Saving the new FTP takes some time, in which the rider still pedals.
     pass(1)
     await turn()
   } else rejectNewFtp()
@@ -204,7 +204,7 @@ test('a page over the player pauses the ride; returning to a ramp test without p
   }).toEqual({ stage: PlayerStage.Paused, isMinimal: false, keyboardInputDisabled: true, isShown: false })
   pass(5)
   player.navigateToWorkoutPlayer()
-  // There is no new reading, as the cadence is steady.
+  // The rider pedals steadily, so the sensor sends no new reading.
   time.pass(1)
   expect({ stage: player.stage, isMinimal: player.isMinimal, keyboardInputDisabled: player.keyboardInputDisabled }).toEqual({
     stage: PlayerStage.Running,

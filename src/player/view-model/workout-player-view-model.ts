@@ -33,10 +33,13 @@ import { RewindController } from './rewind'
 import type { ShownRide, ViewModelServices } from './surroundings'
 import { InstructionalTextController } from './workout-text'
 
-/** Seconds after the start of the added time until which it can be undone. It's longer if riders extend workouts by pedalling on. */
+/**
+ * If the rider has made the workout longer, they can undo that until this many seconds of the added time have passed. They have longer if
+ * it happened by pedalling on.
+ */
 const undoableFor = { usually: 15, pedalingOn: 60 }
 
-/** View model of a ride, for screens, keys and the buttons of shifters. All of its state is observable. */
+/** State and actions of a ride, for screens, keys and the buttons on handlebars. Observers are notified when the state changes. */
 export class WorkoutPlayerViewModel extends PlayerState {
   readonly logger: TaggedLogger
   readonly bottomSheetService = new PlayerBottomSheetService()
@@ -48,7 +51,7 @@ export class WorkoutPlayerViewModel extends PlayerState {
   readonly rampTestFlow: FtpPromptStore
   readonly rideRecording: TickRecorder
   readonly previewIntervalsLogic: IntervalNavigator
-  /** Tracks the FTP during a ramp test. Undefined for other rides. */
+  /** Computes during a ramp test which FTP the rider would get. Undefined for other rides. */
   readonly rollingFtpSuggestionCalculator: RampTestFtpTracker | undefined
   /** Messages for the player. */
   readonly controlMessages = new SimpleEmitter<ControlMessage>()
@@ -125,7 +128,7 @@ export class WorkoutPlayerViewModel extends PlayerState {
     this.behavior.activate()
   }
 
-  /** Actions for the buttons of a handlebar controller. */
+  /** What the buttons of a controller on the handlebar do during a ride. */
   get controllerInputTarget(): ControllerInputTarget {
     const player = this
     return {
@@ -151,7 +154,10 @@ export class WorkoutPlayerViewModel extends PlayerState {
 
   // Actions of the rider
 
-  /** Starts or continues the ride. With `ignoreNoPowerWarning` the ride continues without power, and the rider isn't warned again. */
+  /**
+   * Starts or continues the ride. With `ignoreNoPowerWarning` it also does so if no device measures power, and the rider isn't warned
+   * again.
+   */
   play(ignoreNoPowerWarning = false) {
     if (!this.behavior.isPlayAllowed || !this.seekLogic.isPlayAllowed) return
     this.#log(`Play: ${JSON.stringify({ ignoreNoPowerWarning })}`)
@@ -186,7 +192,7 @@ export class WorkoutPlayerViewModel extends PlayerState {
     if (value >= 1 && value <= 999) this.send({ type: PlayerMessage.IntensityChangeRequested, percentChange: step, value })
   }
 
-  /** Selects the tick at which the ride continues. Only possible before the start and in a pause. */
+  /** Selects the second of the workout at which the ride continues. Only possible before the start and in a pause. */
   requestSeek(tick: number, suppressWarning = false) {
     if (!this.behavior.isSeekAllowed) return
     this.#log(`requestSeek ${tick}`)
@@ -206,7 +212,7 @@ export class WorkoutPlayerViewModel extends PlayerState {
     if (isAccepted && this.tickToDisplay !== null) this.rideRecording.deleteTicksAfter(this.tickToDisplay)
   }
 
-  /** Skips to the next interval and returns its first tick, or null if there is none. */
+  /** Skips to the workout's next interval and returns its first second, or null if there is none. */
   skipToNextInterval(): number | null {
     const tick = this.nextIntervalStart
     if (tick === null) return null
@@ -303,7 +309,7 @@ export class WorkoutPlayerViewModel extends PlayerState {
     this.behavior.activate()
   }
 
-  /** Resolves when everything ridden so far is stored. */
+  /** Resolves when everything that was ridden so far is stored. */
   whenStored(): Promise<unknown> {
     return this.#player?.flushed() ?? Promise.resolve()
   }
@@ -312,7 +318,7 @@ export class WorkoutPlayerViewModel extends PlayerState {
     this.services.window.handleClose()
   }
 
-  /** Closes the window even if this ride prevents it. It waits for messages that were just sent. */
+  /** Closes the window even if this ride prevents it. Messages to other processes that were just sent still arrive. */
   unblockAndCloseApp() {
     this.#clock.after(0, () => {
       this.services.window.setCloseBlocked(false)
@@ -523,7 +529,10 @@ export class WorkoutPlayerViewModel extends PlayerState {
     })
   }
 
-  /** Releases a resumed ride that was left before it continued, so that it can be uploaded or resumed later. */
+  /**
+   * Called if the rider opened an interrupted ride and left it before continuing. The ride is no longer marked as being recorded, so that
+   * it can be uploaded or resumed later.
+   */
   async #releaseResumedRideLeftUnridden() {
     const { rideGuid, playerStage } = this
     if (!this.isResumedRide || rideGuid === null || playerStage !== null) return

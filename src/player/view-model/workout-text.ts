@@ -6,7 +6,10 @@ import { displayLanguage } from '../../members/locale/catalog'
 
 export interface ShownText {
   readonly text: string
-  /** True for a text of the workout, false for a notice of the player. Riders can only switch off the former. */
+  /**
+   * True for a text that belongs to the workout, false for a notice such as that of a pause. Riders can only switch off the texts of
+   * workouts.
+   */
   readonly isInstructionalText: boolean
   readonly type?: 'pause'
 }
@@ -15,8 +18,8 @@ export interface ShownText {
 const noticeTime = 3000
 
 /**
- * Chooses the one text above the chart. While the player is minimised to a strip, the text is also shown in a window above all
- * others.
+ * Chooses the one text that the rider sees above the chart. While the window is reduced to a narrow strip, the text is also shown in a
+ * window above all others.
  */
 export class InstructionalTextController {
   private shown: ShownText | null = null
@@ -45,10 +48,10 @@ export class InstructionalTextController {
     this.isInstructionalTextEnabled = isEnabled
   }
 
-  /** Sets the workout's text for the current tick. A notice stays until its time is over or the workout has a text. */
+  /** Shows the text that the workout has for the current second. A notice stays until its time is over or the workout has a text. */
   setInstructionalTextForCurrentTick(text: string | null) {
     if (!this.isInstructionalTextEnabled || (text === null && this.#keep)) return
-    // Publish the text once, not every second.
+    // Show the workout's text once, not anew in every second.
     if (this.shown?.isInstructionalText && this.shown.text === text) return
     this.#show(text === null ? null : { text, isInstructionalText: true })
   }

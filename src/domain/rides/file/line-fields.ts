@@ -1,21 +1,21 @@
-/** Reads and writes one kind of line in a ride's file. */
+/** Reads and writes one kind of line in a ride's file, such as the lines for its seconds. */
 export interface Line<T> {
-  /** First field of the line: a digit, or the long type name in older files. */
+  /** How lines of this kind begin: with a digit, or with a long name in older files. */
   readonly kinds: readonly [string, string]
   read(fields: readonly string[]): T
   write(record: T): string
 }
 
 /**
- * A field of a line. `read` gets undefined if the line ends before the field; `write` returns undefined to leave out the field,
- * which must be the last one.
+ * How one field of a line is read and written. `read` gets undefined if the line ends before the field; if `write` returns undefined, the
+ * field is left out, which only the last one may be.
  */
 interface Field<T> {
   read(text: string | undefined): T
   write(value: T): string | undefined
 }
 
-/** Describes a line: its kind, then the fields in the order of the table, separated by tabs. */
+/** Describes one kind of line in a ride's file: how it begins, and its fields in order. Tabs separate them. */
 export function lineOf<T extends object>(
   kind: string,
   oldName: string,
@@ -36,25 +36,25 @@ export function lineOf<T extends object>(
   }
 }
 
-/** Second of the ride. Reads as NaN if the field is missing. */
+/** A field with the second of the ride to which the line belongs. It reads as NaN if it's missing. */
 export const tick: Field<number> = {
   read: (text = '') => Number.parseInt(text, 10),
   write: (value) => plain(value),
 }
 
-/** A number that reads as 0 if the field is missing. */
+/** A number field that reads as 0 if it's missing in the line. */
 export const figure: Field<number> = {
   read: (text = '') => Number.parseFloat(text) || 0,
   write: (value) => plain(value),
 }
 
-/** A percentage with eight decimals, as changing the intensity and back turns 57 into 56.99999999999999. */
+/** A percentage with eight decimals: when the rider changes the intensity and back, 57 becomes 56.99999999999999. */
 export const percent: Field<number> = {
   read: (text = '') => Number(Number.parseFloat(text).toFixed(8)),
   write: (value) => plain(Number(value.toFixed(8))),
 }
 
-/** A sensor's reading, or null. It's written with this many decimals, or unrounded without `decimals`. */
+/** A field with a sensor's reading, or null. It's written with the given number of decimals, or unrounded without one. */
 export const reading = (decimals?: number, missing = 'null'): Field<number | null> => ({
   read(text = '') {
     const value = decimals === 0 ? Number.parseInt(text, 10) : Number.parseFloat(text)
@@ -63,7 +63,7 @@ export const reading = (decimals?: number, missing = 'null'): Field<number | nul
   write: (value) => (value === null ? missing : plain(value, decimals)),
 })
 
-/** Number of an enumeration's value. 0 is written as an empty field. */
+/** A field with the number of an enumeration's value. 0 is written as an empty field. */
 export const code: Field<number> = {
   read: (text = '') => Number.parseInt(text, 10) || 0,
   write: (value) => (value ? plain(value) : ''),
@@ -83,13 +83,13 @@ export const flag: Field<boolean> = {
   write: (value) => (value ? 'True' : 'False'),
 }
 
-/** A boolean that is missing in older lines and then reads as false. */
+/** A boolean field that older files lack. It then reads as false. */
 export const laterFlag: Field<boolean> = {
   read: (text) => !!text?.trim() && flag.read(text),
   write: flag.write,
 }
 
-/** A time in UTC with whole seconds. */
+/** A field with a time in UTC, in whole seconds. */
 export const time: Field<Date | null> = {
   read(text = '') {
     const value = new Date(text)
@@ -98,7 +98,7 @@ export const time: Field<Date | null> = {
   write: (value) => (value ? `${value.toISOString().slice(0, 19)}Z` : 'null'),
 }
 
-/** A list of whole milliseconds, separated by commas. */
+/** A field with a list of whole milliseconds, separated by commas. */
 export const milliseconds: Field<number[] | null> = {
   read(text = '') {
     const values = text.split(',').map((value) => Number.parseInt(value, 10))
@@ -108,7 +108,7 @@ export const milliseconds: Field<number[] | null> = {
   write: (values) => (values?.length ? values.map((value) => plain(value, 0)).join(',') : undefined),
 }
 
-/** A field that isn't used any more: it's written as 0 and not read. */
+/** A field that older releases used. It's written as 0 and not read. */
 export const reserved: Field<undefined> = {
   read: () => undefined,
   write: () => '0',

@@ -5,7 +5,7 @@ import { restoreFile } from '../../helpers/replace-file'
 const lineFeed = 10
 
 /**
- * A file that only grows by whole lines. If a crash or a full disk cuts the last line short, the rest of it is removed before
+ * A text file to which only whole lines are added. If a crash or a full disk cuts the last line short, the rest of it is removed before
  * more is written. A power failure may lose the lines of the last moments.
  */
 export class LineFile {
@@ -16,7 +16,7 @@ export class LineFile {
     private readonly files: FileSystem,
     private readonly path: string,
     private readonly file: AppendHandle,
-    /** Length in bytes of all lines that were written completely. */
+    /** Length of the file in bytes, without a last line that was only written in part. */
     private length: number,
     private readonly log: Pick<TaggedLogger, 'log'>,
   ) {}
@@ -30,7 +30,7 @@ export class LineFile {
     return new LineFile(files, path, await files.openAppendHandle(path), length, log)
   }
 
-  /** Writes all of the lines or, if it fails, none. */
+  /** Appends the lines to the file. If that fails, none of them is added. */
   async append(lines: readonly string[]): Promise<void> {
     const text = lines.map((line) => `${line}\n`).join('')
     try {
@@ -39,7 +39,7 @@ export class LineFile {
       this.length += new TextEncoder().encode(text).length
     } catch (error) {
       this.#isTorn = true
-      // If the file can't be shortened now, the next call does it.
+      // Removes the incomplete line from the file. If that fails now, the next call does it.
       await this.#mend().catch(() => {})
       throw error
     }
@@ -54,8 +54,8 @@ export class LineFile {
   }
 
   /**
-   * Flushes in the background, since a busy disk may take seconds. Lines that are appended during a flush are covered by the
-   * next one.
+   * Makes sure that the lines are on the disk, without waiting for it: a busy disk may take seconds. Lines that arrive meanwhile are
+   * covered by the next call.
    */
   #flush() {
     this.#flushing ??= this.file

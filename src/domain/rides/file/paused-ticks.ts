@@ -1,14 +1,14 @@
 import { TickStatus } from './ride-lines'
 
-// In our files, the seconds of a pause repeat the tick before it, so the workout continues where it stopped. The web service
-// numbers them like any other seconds.
+// Each second of a ride has the number of the workout's second that was ridden. In our files the seconds of a pause repeat the last number,
+// so that the workout continues where it stopped. The web service numbers all seconds consecutively.
 
 interface Second {
   ticks: number
   status: TickStatus
 }
 
-/** Numbers the seconds of pauses consecutively, as the web service expects it. */
+/** Numbers the seconds of a ride consecutively, pauses included, as the web service expects it. */
 export function spreadPausedTicks<T extends Second>(seconds: readonly T[]): T[] {
   let shift = 0
   let last = -1
@@ -20,7 +20,7 @@ export function spreadPausedTicks<T extends Second>(seconds: readonly T[]): T[] 
   })
 }
 
-/** Numbers the seconds of pauses as our files do: they repeat the tick before the pause. */
+/** Numbers the seconds of a ride as our files do: those of a pause repeat the number of the last second before it. */
 export function collapsePausedTicks<T extends Second>(seconds: readonly T[]): T[] {
   let pauses = 0
   let last = 0
@@ -31,7 +31,7 @@ export function collapsePausedTicks<T extends Second>(seconds: readonly T[]): T[
   })
 }
 
-/** Removes the pauses, whichever way their seconds are numbered. */
+/** Removes the seconds of pauses from a ride, whichever way they are numbered. */
 export function removePausedTicks<T extends Second>(seconds: readonly T[]): T[] {
   const kept: T[] = []
   let counted = 0

@@ -7,18 +7,18 @@ import type { RideStorage } from '../ride-storage'
 import { type ActivityDataService, parseRideData, type RideData } from './ride-file'
 import { type IntervalSummary, type RideSecond, TickStatus } from './ride-lines'
 
-/** The ridden course at the time when the file is rewritten. */
+/** The workout as it was ridden, when the ride's file is written anew. */
 export interface RiddenCourse {
   readonly workoutId: number
   /** Intervals, including the fillers between them. */
   readonly intervals: readonly WorkoutInterval[]
-  /** Points of the course at the intensity that the rider chose. */
+  /** Points of the workout's power curve, at the intensity that the rider chose. */
   readonly sparsePoints: readonly CoursePoint[]
-  /** Intensity in percent of the workout's own targets. */
+  /** Intensity that the rider chose, in percent of the workout's own target powers. */
   readonly intensity: number
 }
 
-/** Rewrites the file of a ride, which only grows during the ride, as a short one with the figures of its intervals. */
+/** Replaces the file of a ride, which only grows during the ride, by a shorter one that also has the averages of each interval. */
 export class RideFileRewriter {
   constructor(
     private readonly loggers: Pick<TaggedLoggerFactory, 'makeTaggedLogger'>,
@@ -26,7 +26,7 @@ export class RideFileRewriter {
     private readonly storage: Pick<RideStorage, 'save'>,
   ) {}
 
-  /** Returns what it wrote. If it fails, the file is unchanged. */
+  /** Rewrites the ride's file and returns its new content. If that fails, the file is unchanged. */
   async rewriteRideFile(rideGuid: string, course: RiddenCourse, usingFtp: number): Promise<RideData> {
     const log = this.loggers.makeTaggedLogger('rewriteRideFile')
     log.logWithoutIndexing(`Rewriting ride file ${this.rides.toDataFilePath(rideGuid)}`)
@@ -40,7 +40,10 @@ export class RideFileRewriter {
     return rewritten
   }
 
-  /** Returns the new content without writing it, for callers that let `RideStorage` write the file together with the ride's row. */
+  /**
+   * Returns the new content of the ride's file without writing it, for callers that let `RideStorage` write it together with the ride's
+   * database row.
+   */
   async summarize(rideGuid: string, course: RiddenCourse, usingFtp: number): Promise<RideData> {
     const text = await this.rides.readRawData(rideGuid)
     if (!text) throw new Error(`${this.rides.toDataFilePath(rideGuid)} holds no ride: it's missing or empty`)
@@ -83,13 +86,15 @@ export class RideFileRewriter {
   }
 }
 
-/** Points of the course at an intensity of 100 %, as files contain them. */
+/** Points of the workout's power curve at an intensity of 100 %, as a ride's file contains them. */
 export const atFullIntensity = ({ sparsePoints, intensity }: Pick<RiddenCourse, 'sparsePoints' | 'intensity'>): CoursePoint[] =>
   sparsePoints.map(({ seconds, ftpPercent }) => ({ seconds, ftpPercent: roundToDigits((100 * ftpPercent) / intensity, 8) }))
 
 const nothing: RidePoint = { cadence: null, heartRate: null, power: null, targetPower: null, speed: null }
 
-/** A point for each second of the course, or of the ride if that is longer. */
+/**
+ * One entry of readings for each second of the workout, or of the ride if that is longer. Those of seconds that weren't ridden are null.
+ */
 function pointsOf({ sparseCourseData, workoutData }: RideData): RidePoint[] {
   const ridden = workoutData.filter((second) => second.status !== TickStatus.Paused)
   const last = Math.max(0, sparseCourseData.at(-1)?.seconds ?? 0, ridden.at(-1)?.ticks ?? 0)

@@ -18,7 +18,7 @@ import {
   TickStatus,
 } from './ride-lines'
 
-/** Content of a ride's file: the course with all extensions applied, and every second once, as it was ridden last. */
+/** Content of a ride's file: the workout's power curve with all time that the rider added, and every second once, as it was ridden last. */
 export interface RideData {
   sparseCourseData: CoursePoint[]
   courseIntervalData: WorkoutInterval[]
@@ -27,10 +27,10 @@ export interface RideData {
   intervalData: IntervalSummary[]
 }
 
-/** What is written to a ride's file. Imported runs have no course. */
+/** What is written to the file of a ride or run. Imported runs have no planned power curve. */
 export type RideFileContent = Partial<Omit<RideData, 'intervalData'>> & { intervalData: readonly (IntervalSummary | ImportedInterval)[] }
 
-/** Reads the files of rides. They are written by `RideStorage`. */
+/** Reads the files of rides. The class that writes them is `RideStorage`. */
 export class ActivityDataService {
   constructor(private readonly files: FileSystem) {}
 
@@ -61,7 +61,7 @@ export function rideFileText(content: RideFileContent, lineEnd = '\n'): string {
   return lines.map((line) => line + lineEnd).join('')
 }
 
-/** Reads lines in any order and with any line end. Unknown kinds of lines are skipped. */
+/** Reads the lines of a ride's file in any order and with any line end. Unknown kinds of lines are skipped. */
 export function parseRideData(text: string): RideData {
   // Text behind the last line end was cut off by a power failure or a full disk. It may look like a valid line, so drop it.
   const whole = text.slice(0, Math.max(text.lastIndexOf('\n'), text.lastIndexOf('\r')) + 1)
@@ -88,7 +88,7 @@ export function parseRideData(text: string): RideData {
   }
 }
 
-/** Distance in km from the speed in km/h of each second. */
+/** Distance of a ride in km, computed from the speed in km/h in each second. */
 export function distanceFromSpeeds(seconds: readonly Pick<RideSecond, 'speed' | 'status'>[]): number {
   const ridden = seconds.filter((second) => second.status !== TickStatus.Paused)
   return ridden.reduce((sum, { speed }) => sum + (speed ?? 0), 0) / unitConversions.secondsPerHour
@@ -96,7 +96,10 @@ export function distanceFromSpeeds(seconds: readonly Pick<RideSecond, 'speed' | 
 
 const isOf = (line: Line<unknown>, [kind]: readonly string[]) => line.kinds.includes(kind!)
 
-/** Keeps each second once. After a rewind, the seconds ridden again replace everything from that tick on, pauses included. */
+/**
+ * Keeps each second of the workout once. If the rider went back and rode a part again, the new seconds replace the old ones from there on,
+ * pauses included.
+ */
 function withoutReplayed(seconds: readonly RideSecond[]): RideSecond[] {
   const kept: RideSecond[] = []
   let last = Number.NEGATIVE_INFINITY
@@ -111,8 +114,8 @@ function withoutReplayed(seconds: readonly RideSecond[]): RideSecond[] {
 }
 
 /**
- * After the first point, points come in pairs: start and end of a line. A pair that doesn't start where the last one ended gets
- * that point inserted.
+ * Repairs the workout's power curve, a list of lines with a start and an end point each. If a line doesn't start where the last one ended,
+ * that point is inserted.
  */
 function withClosedSteps(points: readonly CoursePoint[]): CoursePoint[] {
   const closed: CoursePoint[] = []
@@ -126,8 +129,8 @@ function withClosedSteps(points: readonly CoursePoint[]): CoursePoint[] {
 }
 
 /**
- * Finds an interval that occurs twice in the course. Some releases wrote it so, and then added summaries without figures for it
- * and the following ones.
+ * Finds an interval that is listed twice in a ride's file. Some releases wrote it so, and then added entries without averages for it and
+ * the following ones.
  */
 function duplicateOf(intervals: readonly WorkoutInterval[]): WorkoutInterval | undefined {
   const sorted = intervals.toSorted((a, b) => a.start - b.start || a.end - b.end)
@@ -144,7 +147,7 @@ function summariesOf(summaries: readonly IntervalSummary[], duplicate: WorkoutIn
     }
     if (kept.some((one) => isSameInterval(one, summary))) {
       if (duplicate && isSameInterval(duplicate, summary) && !hasFigures(summary)) break
-      // A summary that is written again after a rewind also replaces those of later intervals.
+      // If the rider went back and rode an interval again, its new averages also replace those of later intervals.
       kept = kept.filter((one) => one.start < summary.start && one.end < summary.end)
     }
     kept.push(summary)

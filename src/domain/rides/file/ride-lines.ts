@@ -1,4 +1,4 @@
-// The kinds of lines in a ride's file, one line for each record.
+// The kinds of lines in a ride's file, such as one for each second and one for each interval.
 import type { CoursePoint, WorkoutInterval } from '../../workouts/workout-text'
 import type { ExtendInterval } from '../course'
 import { code, figure, flag, laterFlag, lineOf, milliseconds, name, percent, reading, reserved, tick, time } from './line-fields'
@@ -19,11 +19,11 @@ export const courseIntervalLine = lineOf<WorkoutInterval>('1', 'ICourseIntervalD
 export enum TickStatus {
   None = 0,
   Injected = 1,
-  /** The ride was paused. Such a second repeats the tick of the last one that was ridden. */
+  /** The ride was paused in this second. It has the same number as the last second that was ridden. */
   Paused = 2,
 }
 
-/** A second of a ride. Readings that weren't measured are null. */
+/** One second of a ride, with its sensor readings. Those that weren't measured are null. */
 export interface RideSecond {
   ticks: number
   cadence: number | null
@@ -34,7 +34,7 @@ export interface RideSecond {
   /** Target power in watts that the trainer was set to. */
   targetPower: number | null
   distance: number | null
-  /** Target power at the start of the second. It differs from `targetPower` where the course has a step. */
+  /** Target power at the start of the second. It differs from `targetPower` if the workout's target jumps in this second. */
   startTargetPower: number | null
   latitude: number | null
   longitude: number | null
@@ -82,7 +82,7 @@ export const rideSecondLine = lineOf<RideSecond>('2', 'IWorkoutData', {
   rrIntervals: milliseconds,
 })
 
-/** Figures of one interval. The one named "Workout" covers the whole ride. */
+/** Averages and totals of one interval of a ride. The interval named "Workout" covers the whole ride. */
 export interface IntervalSummary {
   start: number
   end: number
@@ -115,7 +115,7 @@ export const intervalSummaryLine = lineOf<IntervalSummary>('3', 'IIntervalData',
   distance: figure,
 })
 
-/** An interval of a run from another service. It's read back as a summary without figures. */
+/** An interval of a run that was imported from another service. When the file is read again, it has no averages. */
 export interface ImportedInterval {
   startTick: number
   endTick: number

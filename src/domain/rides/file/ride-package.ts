@@ -5,7 +5,7 @@ import { removePausedTicks } from './paused-ticks'
 import { type RideSecond, TickStatus } from './ride-lines'
 import type { RideTickData } from './ride-tick-writer'
 
-/** The course and the seconds of a ride in the web service's format. The course must contain its extensions already. */
+/** Converts a ride's power curve and seconds into the web service's format. Time that the rider added must be part of the curve already. */
 export function ridePackage(
   ftp: number,
   course: readonly CoursePoint[],
@@ -21,7 +21,7 @@ export function ridePackage(
   }
 }
 
-/** The ride without its pauses, as the web service needs it to classify the ride. */
+/** The data of a ride without its pauses. The web service needs it to judge how the ride went. */
 export function buildJsonPackageModel(ftp: number, { sparseCourseData, extendIntervals, workoutData }: RideTickData) {
   const course = extendIntervals.reduce<readonly CoursePoint[]>(applyExtendIntervalToCourse, sparseCourseData)
   return ridePackage(ftp, course, collapseUndoneExtensions(extendIntervals), removePausedTicks(workoutData).map(rounded))

@@ -69,7 +69,7 @@ test('a resumed ride continues after the last whole line of its file', async () 
   await writer.closeFileStream()
 })
 
-/** Simulates a disk with this many free bytes. Like a real one, it writes as much of a block as fits. */
+/** Simulates a disk with this many free bytes. Like a real disk, it writes as much of a text as fits. */
 function filesOnDisk(disk: { free: number }): Files {
   const files = filesUnder(data)
   return {

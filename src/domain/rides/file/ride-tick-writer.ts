@@ -8,7 +8,7 @@ import { LineFile } from './line-file'
 import type { RideData } from './ride-file'
 import { courseIntervalLine, coursePointLine, emptySecond, extendIntervalLine, type RideSecond, rideSecondLine } from './ride-lines'
 
-/** Everything ridden so far. The player reads it while it grows. */
+/** Everything that was recorded of a ride so far. It grows during the ride, while screens read it. */
 export interface RideTickData {
   readonly workoutData: RideSecond[]
   readonly sparseCourseData: CoursePoint[]
@@ -18,10 +18,8 @@ export interface RideTickData {
 }
 
 /**
- * Appends each second of a ride to its file, so that a crash loses at most one second. A line that can't be written, for example
- * on a full disk, is retried with the next one.
- *
- * Callers must await each call before the next.
+ * Appends each second of a ride to its file, so that a crash loses at most one second. A line that can't be written, for example on a full
+ * disk, is retried with the next one. Callers must await each call before the next.
  */
 export class InProgressRideTickWriter {
   readonly tickData: RideTickData
@@ -29,7 +27,7 @@ export class InProgressRideTickWriter {
   #file?: LineFile
   #unwritten: string[] = []
 
-  /** `previous` is the content of a resumed ride's file; null for a new ride. */
+  /** `previous` is the content of the ride's file if an interrupted ride continues; null for a new ride. */
   constructor(
     rideId: string,
     previous: Pick<RideData, 'workoutData' | 'sparseCourseData' | 'extendIntervals'> | null,
@@ -49,17 +47,17 @@ export class InProgressRideTickWriter {
     return this.#file !== undefined
   }
 
-  /** Number of lines that couldn't be written so far. */
+  /** Number of lines that are still missing in the file because writing failed. */
   get unwrittenLines(): number {
     return this.#unwritten.length
   }
 
-  /** Opens or creates the file. Call it again after each `closeFileStream`. */
+  /** Opens the ride's file, or creates it. Call it again after each `closeFileStream`. */
   async createWriteFileStream(): Promise<void> {
     this.#file = await LineFile.open(this.files, this.#path, this.log)
   }
 
-  /** Closes the file. Throws if there are lines that can't be written. */
+  /** Closes the ride's file. Throws if there are lines that can't be written. */
   async closeFileStream(): Promise<void> {
     const file = this.#file
     if (!file) throw new Error('Failed to close writable stream.')
@@ -74,19 +72,19 @@ export class InProgressRideTickWriter {
     }
   }
 
-  /** Appends the course at the start of a ride. Courses that grow during the ride append each new piece. */
+  /** Appends the workout's power curve at the start of a ride. For workouts that grow during the ride, each new piece is appended later. */
   async appendInitialData(course: { sparsePoints: readonly CoursePoint[]; intervals: readonly WorkoutInterval[] }): Promise<void> {
     await this.#append(...course.sparsePoints.map(coursePointLine.write), ...course.intervals.map(courseIntervalLine.write))
     this.tickData.sparseCourseData.push(...course.sparsePoints)
   }
 
-  /** Appends a second. After a rewind it replaces the seconds from that tick on. */
+  /** Appends a second of the ride. If the rider went back in the workout, it replaces the earlier seconds from there on. */
   async appendWorkoutData(second: RideSecond): Promise<void> {
     const { workoutData } = this.tickData
     const last = workoutData.at(-1)?.ticks ?? -1
     const added = [...marksOfGap(last, second.ticks), second]
     await this.#append(...added.map(rideSecondLine.write))
-    // In the file the old lines stay: the reader prefers the later ones.
+    // Only the list in memory loses the replaced seconds. Their lines stay in the file, whose reader prefers later lines.
     if (last >= second.ticks) workoutData.length = workoutData.findIndex(({ ticks }) => ticks >= second.ticks)
     workoutData.push(...added)
     this.tickData.mostRecentRealTick = second
@@ -117,7 +115,7 @@ export class InProgressRideTickWriter {
   }
 }
 
-/** Empty seconds that mark the first and the last of the skipped ticks. */
+/** If the rider skipped a part of the workout, it's marked by two seconds without readings: its first and its last. */
 function marksOfGap(last: number, next: number): RideSecond[] {
   return [...new Set([last + 1, next - 1])].filter((ticks) => ticks > last && ticks < next).map(emptySecond)
 }

@@ -4,7 +4,7 @@ import { type Files, filesUnder } from '../../../platform/node/files'
 import { emptySecond, type RideSecond } from './ride-lines'
 import { InProgressRideTickWriter } from './ride-tick-writer'
 
-/** For tests: a second at 150 W; `others` replaces single values. */
+/** For tests: one second of a ride at 150 W. `others` replaces single values. */
 export const second = (ticks: number, others: Partial<RideSecond> = {}): RideSecond => ({
   ...emptySecond(ticks),
   cadence: 90,
@@ -22,7 +22,7 @@ export function writerOn(files: Files, previous: ConstructorParameters<typeof In
   return { writer: new InProgressRideTickWriter('ride', previous, new FileSystem(files), log), lines }
 }
 
-/** Writes seconds until the process is killed. */
+/** For tests of a crash: records a ride without end, until the process is killed. */
 export async function rideOn(dataDirectory: string) {
   const { writer } = writerOn(filesUnder(dataDirectory))
   await writer.createWriteFileStream()

@@ -64,7 +64,7 @@ test('new pictures are drawn only if they would look different, and keep changes
   const row = { id: 'a', memberId: 7, ftp: 200, activeDuration: Duration.fromMillis(9000), isSynchronized: true, updated: ahead }
   await db.workoutRecords.upsert(row)
   const [ride] = await db.workoutRecords.toArrayAsync()
-  // An upload that ends while the pictures are drawn stores the web service's answer in the ride.
+  // While the pictures are drawn, the web service's answer to an upload arrives and changes the ride.
   const files = {
     write: vi.fn(async (_path: string, _data: unknown) => void (await db.workoutRecords.update({ id: 'a', notes: 'From the service' }))),
   }

@@ -12,16 +12,16 @@ const sizes: readonly (readonly [AspectRatio, Size])[] = [
   [AspectRatio.Normal, { width: 381, height: 254 }],
 ]
 
-/** `wait` lets other work of the process run first. */
+/** `wait` interrupts the drawing of pictures, so that other work of the process can run. */
 interface Scheduler {
   wait(): Promise<unknown>
 }
 
-/** Draws the pictures of rides for calendar and panels. */
+/** Draws small pictures of rides, which the calendar and lists of rides show. */
 export class RideImages {
   constructor(private readonly files: Pick<FileSystem, 'write'>) {}
 
-  /** Draws the pictures of a ride that was recorded here. */
+  /** Draws the pictures of a ride that was recorded by this application. */
   generateChartImages(
     ride: Pick<WorkoutRecord, 'id' | 'ftp' | 'activeDuration'>,
     data: Pick<RideData, 'sparseCourseData' | 'workoutData'>,
@@ -31,7 +31,7 @@ export class RideImages {
     return this.#write(ride.id, (size) => generateSvg(data.sparseCourseData, data.workoutData, ride.ftp, size, duration), scheduler)
   }
 
-  /** Draws the pictures of an imported activity. */
+  /** Draws the pictures of an activity that was imported from another service. */
   writeActivityChartImages(
     id: string,
     points: readonly CoursePoint[],
@@ -53,8 +53,8 @@ export class RideImages {
 const shownSizes = { [AspectRatio.Normal]: '177x118', [AspectRatio.WideScreen]: '448x192' }
 
 /**
- * Address of an activity's picture in the web application. `updated` and `version` are part of it, so that browsers don't show
- * a cached older picture.
+ * Web address of an activity's picture. `updated` and `version` are part of it, so that browsers don't show an older picture from their
+ * cache.
  */
 export function activityImageUrl(
   kind: 'map' | 'chart',

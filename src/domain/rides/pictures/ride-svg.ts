@@ -20,12 +20,12 @@ const colours = {
   speed: '#26E3D2',
 }
 
-/** Picture of a workout's course. The line in the middle is FTP. */
+/** Picture of the target power in a workout. The line in the middle is the rider's FTP. */
 export function workoutProfileSvg(points: readonly CoursePoint[], size: Size, isOutside = false): string {
   return svg(size, profile(points, size, isOutside ? colours.outside : colours.inside, ftpLine(size)))
 }
 
-/** Picture of a ride above the course of its workout. If the ride ended early, its lines end early too. */
+/** Picture of a ride, drawn over the target power of its workout. If the ride ended early, its lines end early too. */
 export function generateSvg(
   points: readonly CoursePoint[],
   samples: readonly Sample[],
@@ -39,7 +39,7 @@ export function generateSvg(
   return svg(size, profile(points, size, colours.inside, ftpLine(size)) + lines.join(''))
 }
 
-/** Picture of an activity in any sport. */
+/** Picture of an imported activity in any sport. */
 export function generateActivitySvg(points: readonly CoursePoint[], samples: readonly Sample[], type: ActivityType, size: Size): string {
   const last = samples.at(-1)
   if (!last) throw new Error('An activity without samples has no chart')
@@ -48,7 +48,7 @@ export function generateActivitySvg(points: readonly CoursePoint[], samples: rea
   return svg(size, profile(points, size, colours.inside) + lines.join(''))
 }
 
-/** The course as the points of an SVG polygon, without those at 0 %. */
+/** The target power of a workout as an SVG polygon, without points at 0 %. */
 export function workoutProfilePoints(points: readonly CoursePoint[], { width, height }: Size): string {
   const length = lengthOf(points)
   return points
@@ -57,7 +57,7 @@ export function workoutProfilePoints(points: readonly CoursePoint[], { width, he
     .join(' ')
 }
 
-/** SVG paths of power, heart rate and target power, interrupted where there are no readings. */
+/** SVG lines for power, heart rate and target power of a ride, interrupted where there are no readings. */
 export function rideChartPaths(samples: readonly Sample[], { width, height }: Size, ftp: number, duration: number) {
   const power = new Path()
   const heartRate = new Path()
@@ -75,12 +75,12 @@ export function rideChartPaths(samples: readonly Sample[], { width, height }: Si
 }
 
 /**
- * SVG paths of speed, power and heart rate. The middle of the picture is the average speed, the average power and a heart rate
- * of 200.
+ * SVG lines for speed, power and heart rate of an activity. The middle of the picture is the average speed, the average power and a heart
+ * rate of 200.
  */
 export function activityChartPaths(samples: readonly Sample[], { width, height }: Size, duration: number, type: ActivityType) {
   const isSwim = type === ActivityType.Swimming
-  // Swims are drawn by pace, for which lower is better.
+  // For swims the line of the speed shows the pace, the time for a distance. Lower is better.
   const pace = ({ speed }: Sample) => (isSwim ? paceOf(speed ?? 0) : (speed ?? 0))
   const averageSpeed = mean(samples.filter((sample) => sample.speed).map(pace))
   const averagePower = meanOf(samples, 'power')
@@ -100,13 +100,13 @@ export function activityChartPaths(samples: readonly Sample[], { width, height }
   return { speed: speed.text, power: power.text, heartRate: heartRate.text }
 }
 
-/** Data of an SVG path. Only every tenth point is drawn: the picture has no more pixels. */
+/** A line in an SVG picture. Only every tenth point is drawn: the picture has no more pixels. */
 class Path {
   readonly #commands: string[] = []
   #isDrawing: boolean
   #points = 0
 
-  /** A `continuous` path has no gaps, and its first command is written by the caller. */
+  /** If `continuous` is true, the line has no gaps, and the caller writes its first SVG command. */
   constructor(private readonly continuous = false) {
     this.#isDrawing = continuous
   }
@@ -115,7 +115,7 @@ class Path {
     return this.#commands.join(' ')
   }
 
-  /** Adds a point, or a gap if `y` is null. */
+  /** Adds a point to the line, or a gap if `y` is null. */
   add(x: number, y: number | null) {
     if (y !== null) {
       if (!this.#isDrawing) this.#commands.push(`M${x} ${y}`)
@@ -125,7 +125,7 @@ class Path {
   }
 }
 
-/** Each sample together with the earlier ones that fall on the same pixel. */
+/** Returns each second of an activity together with the earlier ones that fall on the same pixel of the picture. */
 function* withNearSamples(samples: readonly Sample[], secondsPerPixel: number): Generator<[Sample, Sample[]]> {
   if (!(secondsPerPixel > 0)) return
   const window = Math.ceil(secondsPerPixel)
@@ -138,7 +138,7 @@ const mean = (values: readonly number[]) => (values.length ? values.reduce((sum,
 const meanOf = (samples: readonly Sample[], reading: 'power' | 'heartRate') =>
   mean(samples.map((sample) => sample[reading] ?? 0).filter((value) => value !== 0))
 
-/** Pace in seconds per 100 m. The largest possible number for a speed of 0. */
+/** Converts a speed in m/s into a pace: seconds for 100 m. The largest possible number for a speed of 0. */
 const paceOf = (speed: number) => (speed >= 0.00001 ? 100 / speed : Number.MAX_SAFE_INTEGER)
 
 const lengthOf = (points: readonly CoursePoint[]) => Math.max(0, ...points.map((point) => point.seconds))

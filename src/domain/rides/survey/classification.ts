@@ -20,22 +20,21 @@ export interface RideToClassify {
   workoutId: number
   memberId: number
   tickData: RideTickData
-  /** True if the member ended the ride before its cooldown. */
+  /** True if the member ended the ride before the workout's cooldown. */
   beforeCooldown: boolean
-  /** Resolves to "flushed" when the ride's file is written. */
+  /** Resolves to "flushed" when all seconds of the ride are in its file. */
   dataFlushed?: Promise<unknown>
 }
 
-/** Survey that the member gets after a ride. */
+/** The questions that the member gets after a ride. */
 export interface RideSurvey {
   surveyType: RideOutcome
   surveyElementStubs: SurveyElementStub[]
 }
 
 /**
- * Sends rides to the web service, which tells how they went and returns the survey for the member. A ride is sent near its end,
- * and again if it continues: only the answer to the newest data counts. After a failure the ride stays queued for the next
- * call.
+ * Sends the data of rides to the web service, which judges how they went and returns questions for the member. A ride is sent near its end,
+ * and again if it continues: only the last answer counts. After a failure it's sent again with the next call.
  */
 export class RideClassificationService {
   readonly #queued = new Map<string, RideToClassify>()
@@ -52,12 +51,12 @@ export class RideClassificationService {
     private readonly clock: Clock = systemClock,
   ) {}
 
-  /** Queues the ride's data and replaces what was queued for it before. */
+  /** Remembers the ride's data for the next request to the web service. It replaces earlier data of the same ride. */
   queueRideForClassification(rideId: string, ride: RideToClassify) {
     this.#queued.set(rideId, ride)
   }
 
-  /** Resolves when the web service has answered or the request has failed. It never rejects. */
+  /** Asks the web service how the ride went. Resolves when it has answered or the request has failed, and never rejects. */
   async classifyQueuedRideData(rideId: string): Promise<void> {
     const ride = this.#queued.get(rideId)
     if (ride) await this.#run(rideId, ride)
@@ -67,7 +66,7 @@ export class RideClassificationService {
     return this.#queued.has(rideId)
   }
 
-  /** Survey for the ride, or null if there are no questions. After `signal` is aborted, no new request is sent. */
+  /** The questions for the member after this ride, or null if there are none. After `signal` is aborted, no new request is sent. */
   async getSurveyForWorkout(rideId: string | null, signal?: AbortSignal): Promise<RideSurvey | null> {
     if (!rideId) return null
     await this.#classifyNewest(rideId, signal)
@@ -88,12 +87,12 @@ export class RideClassificationService {
     return stubs ?? null
   }
 
-  /** The ride's classification from the database, also for older rides. */
+  /** Reads from the database how the web service has judged this ride. Also works for older rides. */
   getClassification(rideId: string | null): Promise<ClassificationRow | null> {
     return loadClassificationsByRecordIds(this.db, rideId)
   }
 
-  /** Kind of survey for this classification. A setting lets administrators choose another one. */
+  /** The kind of survey that suits the way the ride went. A setting lets administrators choose another one. */
   surveyToShow(classification: Pick<ClassificationRow, 'type' | 'isCutShort'> | null): RideOutcome | null {
     const overrideType: RideOutcome | null = this.settings.value(MemberSettingKey.OverrideClassification)
     const surveyToShow = overrideType ?? outcomeOf(classification)
@@ -101,7 +100,7 @@ export class RideClassificationService {
     return surveyToShow
   }
 
-  /** Sends the queued data. Newer data that is queued meanwhile is sent too, but failed data isn't retried. */
+  /** Sends the ride's data to the web service. Newer data that arrives meanwhile is sent too, but failed data isn't retried. */
   async #classifyNewest(rideId: string, signal?: AbortSignal) {
     let tried: RideToClassify | undefined
     for (let ride = this.#queued.get(rideId); ride && ride !== tried && !signal?.aborted; ride = this.#queued.get(rideId)) {
@@ -110,7 +109,7 @@ export class RideClassificationService {
     }
   }
 
-  /** Starts the request, or returns the promise of the one that already runs for this data. */
+  /** Sends this data to the web service. If that's already in progress, it returns the promise of the running request. */
   #run(rideId: string, ride: RideToClassify): Promise<void> {
     const running = this.#running.get(ride)
     if (running) return running
@@ -145,13 +144,16 @@ export class RideClassificationService {
       this.#surveys.set(rideId, { surveyType: this.surveyToShow(record), surveyElementStubs: surveyElements ?? [] })
       await this.db.classifications.save(record)
     } finally {
-      // The web service has answered: remove the ride from the queue even if the answer can't be stored.
+      // The web service has answered: don't send this ride again, even if the answer can't be stored.
       if (this.#queued.get(rideId) === ride) this.#queued.delete(rideId)
     }
   }
 }
 
-/** Reads a ride's classification. Calendars call this for each of their rides, and all calls of one turn share a query. */
+/**
+ * Reads from the database how the web service has judged rides. Calendars call this for each ride, and all calls at the same time share one
+ * query.
+ */
 export async function loadClassificationsByRecordIds(
   db: Pick<DomainDbContext, 'classifications'>,
   rideId: string | null,

@@ -1,7 +1,7 @@
 import type { ClassificationRow } from '../../../db/tables/rides'
 import { ProgressionId, WorkoutRecordMlClassificationType } from '../../../enums/progression'
 
-/** How a ride went, according to the survey that follows it. */
+/** How a ride went. It determines which survey the member gets after it. */
 export enum RideOutcome {
   Pass = 0,
   SuperPass = 1,
@@ -13,7 +13,7 @@ export enum RideOutcome {
   OutsideWorkoutFail = 7,
 }
 
-/** The web service's surveys. Each is for a family of zones and for one way in which a workout can go. */
+/** The surveys that the web service has for rides. Each is for a group of training zones and for one way in which a ride can go. */
 export enum ClassificationLabel {
   EnduranceCutShort = 8,
   EnduranceOutsidePass = 9,
@@ -44,7 +44,7 @@ export enum ClassificationLabel {
   ThresholdFailPLV3 = 34,
 }
 
-/** Outcome for the survey after a ride. Null if there is no survey; "Pass" for a ride without a classification. */
+/** How a ride went, for the survey directly after it. Null if there is no survey; "Pass" if the web service hasn't judged the ride. */
 export function outcomeOf(classification: Pick<ClassificationRow, 'type' | 'isCutShort'> | null): RideOutcome | null {
   if (!classification) return RideOutcome.Pass
   return (classification.isCutShort ? outcomesCutShort : outcomes)[classification.type] ?? null
@@ -66,7 +66,7 @@ const outcomesCutShort: typeof outcomes = {
   [Type.Fail]: RideOutcome.CutShortFail,
 }
 
-/** Outcome for the survey in a ride's details. Unlike `outcomeOf` it's never null. */
+/** How a ride went, for the survey in the ride's details. Unlike `outcomeOf` it's never null. */
 export function outcomeInDetails(classification: Pick<ClassificationRow, 'type' | 'isCutShort'> | null): RideOutcome {
   if (!classification) return RideOutcome.Pass
   const { type, isCutShort } = classification
@@ -81,12 +81,12 @@ const outcomesInDetails: typeof outcomes = {
   [Type.OutsideWorkoutFail]: RideOutcome.OutsideWorkoutFail,
 }
 
-// Names of labels consist of a family of zones and a verdict, as in "SweetSpotPass".
+// The names of the web service's surveys consist of a group of training zones and a verdict, as in "SweetSpotPass".
 
 type Family = 'Endurance' | 'SweetSpot' | 'Threshold'
 type Verdict = 'CutShort' | 'OutsidePass' | 'Pass' | 'Struggle' | 'SuperPass' | 'TooIntense'
 
-/** Label of the survey for a ride. Null if the zone has no labels. */
+/** The web service's survey that suits a ride. Null if there is none for the ride's training zone. */
 export function labelFor(
   progressionId: ProgressionId | null,
   status: WorkoutRecordMlClassificationType | null,
@@ -98,7 +98,7 @@ export function labelFor(
   return family ? ClassificationLabel[`${family}${verdict}`] : null
 }
 
-/** Outcome that the label stands for. Null for the labels of newer surveys. */
+/** The way a ride went if it has this survey. Null for surveys that were added later. */
 export function outcomeForLabel(label: ClassificationLabel | null): RideOutcome | null {
   if (label === null) return null
   const verdict = ClassificationLabel[label]?.replace(/^(Endurance|SweetSpot|Threshold)/, '')

@@ -1,4 +1,4 @@
-/** Answers of the survey after a ride: ratings of the effort, and reasons. */
+/** Answers that a member can give in the survey after a ride: how hard it felt, and why it went as it did. */
 export enum PerceivedEffort {
   None = 0,
   Easy = 1,
@@ -21,29 +21,29 @@ export enum PerceivedEffort {
   TooEasy = 18,
 }
 
-/** Level in one zone. `id` is the zone's `ProgressionId`. */
+/** A level in one training zone. `id` is the zone's `ProgressionId`. */
 export interface LevelProjection {
   id: number
   value: number
 }
 
-/** An answer that the web service offers for a ride. */
+/** An answer that the survey after a ride offers to the member. */
 export interface SurveyElementStub {
   elementId: number
   kind: PerceivedEffort
   text: string
-  /** Levels that the member would have after this answer, by zone. */
+  /** The member's new level in each training zone if they give this answer. */
   projections?: LevelProjection[]
-  /** Levels that the workout would have if this answer is right, by zone. */
+  /** The level that the workout would have in each training zone if this answer is right. */
   keyLevelProjections?: LevelProjection[]
-  /** Reasons that the member can choose after this answer. */
+  /** Reasons that the member can choose after giving this answer. */
   children?: SurveyElementStub[]
 }
 
-/** True for ratings of the effort. All other kinds are reasons. */
+/** True if the answer rates the effort of a ride. All others give a reason why it went as it did. */
 export const isEffortRating = (kind: PerceivedEffort): boolean => kind >= PerceivedEffort.Easy && kind <= PerceivedEffort.MaximumEffort
 
-/** Comparator that sorts answers in the order of the survey. Answers that aren't shown keep their places. */
+/** Compares two answers for sorting them as the survey shows them. Answers that it doesn't show keep their places. */
 export function surveyOptionOrder(a: { kind: PerceivedEffort }, b: { kind: PerceivedEffort }): number {
   const first = displayOrder.indexOf(a.kind)
   const second = displayOrder.indexOf(b.kind)

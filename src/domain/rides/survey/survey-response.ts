@@ -10,14 +10,14 @@ import { EntityStoreService } from '../../../members/entity-store'
 import type { DomainDbContext } from '../../context'
 import type { WorkoutRecord } from '../workout-record'
 
-/** The member's answer to the survey after a ride. Its id is the ride's. */
+/** The member's answer to the survey after a ride. It has the same id as the ride. */
 export class SurveyResponse extends modelOf(surveyResponse) {
   declare readonly workoutRecord?: WorkoutRecord | null
 }
 
 /**
- * Stores the member's answers and sends them to the web service. If that fails, the answer stays marked as not synchronized and
- * sync sends it later.
+ * Stores the member's answers to surveys after rides, and sends them to the web service. If sending fails, the next exchange of data
+ * repeats it.
  */
 export class SurveyResponseService extends EntityStoreService<SurveyResponseRow, SurveyResponse> {
   readonly #polling = observable.box(false)
@@ -36,14 +36,16 @@ export class SurveyResponseService extends EntityStoreService<SurveyResponseRow,
     return this.#polling.get()
   }
 
-  /** Stores the answer and sends it. Resolves when the web service has it or can't be reached. */
+  /** Stores the answer to a survey and sends it. Resolves when the web service has it or can't be reached. */
   async saveSurveyResponse(...answer: Parameters<SurveyResponseService['saveSurveyResponseLocally']>): Promise<SurveyResponse> {
     const response = await this.saveSurveyResponseLocally(...answer)
     await this.syncSurveyResponse(response)
     return response
   }
 
-  /** Stores the answer without sending it. A struggle also needs a reason, and the reason "Other" a text. */
+  /**
+   * Stores the answer to a survey without sending it. A member who struggled must also give a reason, and for the reason "Other" a text.
+   */
   async saveSurveyResponseLocally(
     rideId: string,
     rpeSurveyElementId: number,
@@ -57,7 +59,7 @@ export class SurveyResponseService extends EntityStoreService<SurveyResponseRow,
     const row = { id: rideId, ...answer, memberId, isSynchronized: false, created: now, updated: now }
     this.log.logWithoutIndexing(`Saving Survey Response ${rideId} in the local db.`)
     await this.set.save(row)
-    // `get` returns null if another member has signed in meanwhile.
+    // If another member has signed in meanwhile, `get` doesn't find the stored answer. Return a copy of it then.
     return (await this.get(rideId)) ?? new SurveyResponse(row)
   }
 
@@ -72,7 +74,7 @@ export class SurveyResponseService extends EntityStoreService<SurveyResponseRow,
       return
     }
     this.log.log(`Survey Response ${id} successfully PUT to the server upon saving.`)
-    // If the member has changed the answer during the upload, it has to be sent again.
+    // If the member has changed the answer to the survey during the upload, it has to be sent again.
     if (!response.updated.hasSame(updated, 'second')) return
     await this.set.update({ id, updated: received, isSynchronized: true })
   }
@@ -83,7 +85,7 @@ export class SurveyResponseService extends EntityStoreService<SurveyResponseRow,
     return this.entities.get(rideId) ?? null
   }
 
-  /** Waits up to `timeout` milliseconds until the web service has the answer. Also true if there is none to send. */
+  /** Waits up to `timeout` milliseconds until the web service has the member's answer to the survey. Also true if there is none to send. */
   async hasSyncedSurveyResponse(rideId: string, timeout = 5000): Promise<boolean> {
     const response = this.entities.get(rideId)
     if (!response || response.isSynchronized) return true
