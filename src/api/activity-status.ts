@@ -6,15 +6,15 @@ import { SimpleEmitter } from '../core/simple-emitter'
 import { ActivityProcessingStage } from '../enums/activity'
 import { WebMessageName } from '../enums/services'
 
-/** The web service's message about its processing of a ride. */
+/** The web service's message that its processing of a ride has reached a new stage. */
 export interface ActivityStatus {
-  /** The number of the ride in the web application. */
+  /** The number by which the web application identifies the ride. */
   id: number
   guid: string
   stage: ActivityProcessingStage
 }
 
-/** Remembers the processing stages of rides that the web service has reported since the start. */
+/** Remembers the processing stages of rides that the web service has reported since this process started. */
 export class ActivityStatusService {
   readonly #known: ActivityStatus[] = []
   readonly #news = new SimpleEmitter<ActivityStatus>()
@@ -38,8 +38,8 @@ export class ActivityStatusService {
   }
 
   /**
-   * Resolves when the ride reaches the stage, at once if it already has. A ride whose personal records are created counts as created, too.
-   * Rejects after the timeout.
+   * Resolves when the web service's processing of the ride reaches this stage, at once if it already has. A ride whose personal records are
+   * created counts as created, too. Rejects after the timeout.
    */
   async waitForStatus(rideGuid: string, stage: ActivityProcessingStage, timeoutMs = 10_000): Promise<ActivityStatus> {
     const { Created, Deleted } = ActivityProcessingStage

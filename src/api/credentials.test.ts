@@ -35,7 +35,7 @@ test('Requests carry the credentials of the signed-in member until the sign-out'
   await bus.publish({ type: MessageType.DidLogin, id: 7 })
   await expect.poll(() => credentials.memberId).toBe(7)
 
-  // The member signs out before the password has been read.
+  // The member signs out while `init` still reads the password.
   const late = credentials.init()
   await bus.publish({ type: MessageType.RequestLogout })
   await late

@@ -9,9 +9,9 @@ import type { HttpClient } from './http/client'
 export interface CredentialStorage {
   readMemberId(): number | null
   readUsername(): string | null
-  /** This and `buildAuthToken` fail when the system doesn't release the password. */
+  /** Returns the member's password. This method and `buildAuthToken` fail when the operating system doesn't release it. */
   readCurrentMemberPassword(): Promise<string | null>
-  /** User name and password, encoded for HTTP requests; null when one of them is missing. */
+  /** Returns the user name and password, encoded for HTTP requests; null when one of them is missing. */
   buildAuthToken(): Promise<string | null>
 }
 
@@ -24,7 +24,7 @@ const nobody = {
   authToken: null as string | null,
 }
 
-/** The signed-in member's credentials; observable. They are added to all requests of this process. */
+/** The signed-in member's user name and password; observable. They are added to all requests of this process to the web service. */
 export class CredentialService {
   private signIn = nobody
   isInitialized = false
@@ -60,7 +60,7 @@ export class CredentialService {
     return this.authToken !== null
   }
 
-  /** Reads the stored sign-in. Never throws: without a password the member is still known and can work offline. */
+  /** Reads the member's stored user name and password. Never throws: without a password the member is still known and can work offline. */
   async init(): Promise<void> {
     const change = ++this.#changes
     const { storage } = this
@@ -77,8 +77,8 @@ export class CredentialService {
   }
 
   /**
-   * Updates the credentials with every sign-in and sign-out, for processes that outlive the member's windows. Returns a function that stops
-   * it.
+   * Updates the credentials with every sign-in and sign-out, for processes that outlive the member's windows. Returns a function that ends
+   * these updates.
    */
   followSignIns(messageBus: MessageBus): () => void {
     const ends = [

@@ -2,7 +2,7 @@ import type { HttpClient } from './http/client'
 
 /** The difficulty of a workout or ride in one training zone. */
 interface ZoneLevel {
-  /** The number of the zone, a `ProgressionId`. */
+  /** The number of the training zone, a `ProgressionId`. */
   zone: number
   level: number
 }
@@ -17,7 +17,7 @@ export interface WebScoringLevels {
   levelSource: number
 }
 
-/** Fetches the levels of workouts and rides that aren't stored on this computer. */
+/** Asks the web service for the levels of difficulty of workouts and rides that aren't stored on this computer. */
 export class ProgressionLevelLookup {
   constructor(private readonly http: HttpClient) {}
 
@@ -30,7 +30,7 @@ export class ProgressionLevelLookup {
   }
 }
 
-/** Fetches the levels that a ride has reached in each zone, together with the levels of its workout. */
+/** Asks the web service which level of difficulty a ride has reached in each training zone, and which levels its workout has. */
 export class WorkoutScoringLevelLookup {
   constructor(private readonly http: HttpClient) {}
 

@@ -4,16 +4,19 @@ import { describeErrorMessage } from '../core/logging/errors'
 import type { SystemInfoProvider } from '../core/system-info'
 import { WebSlot, webSlotOfApiUrl, webSlotOfWebUrl, webSlotUrl } from './hosts'
 
-/** The file with the chosen instance of the web application. When it's missing, the API's instance is used. */
+/**
+ * The file that stores which installation of the web application an administrator has chosen. When it's missing, the one that belongs to
+ * the API is used.
+ */
 const webEndpointFile = 'web-endpoint.txt'
 const apiEndpointFile = 'endpoint.txt'
 
 type Saving = { saved: true; note?: string } | { saved: false; reason: string }
 
-/** The addresses of the web application and of all other pages that the application opens. */
+/** Provides the addresses of the web application and of all other pages that this application opens. */
 export class DesktopLinkProvider {
   webSlot: WebSlot = WebSlot.Prod
-  /** The port of the developer's own instance. */
+  /** The port of the web application when it runs on a developer's own computer. */
   webSlotPort?: string
 
   constructor(
@@ -26,7 +29,7 @@ export class DesktopLinkProvider {
     return webSlotUrl(this.webSlot, this.webSlotPort)
   }
 
-  /** Reads the instance that an administrator has chosen. Before that, all addresses are those of production. */
+  /** Reads which installation of the web application an administrator has chosen. Until then, all addresses are those for members. */
   async load(): Promise<void> {
     const read = (name: string) =>
       this.files.read(name).then(
@@ -38,7 +41,10 @@ export class DesktopLinkProvider {
     this.webSlotPort = (web && URL.canParse(web) && new URL(web).port) || undefined
   }
 
-  /** Changes the instance at once, and saves the choice for the next start. The result tells whether saving worked. */
+  /**
+   * Changes the installation of the web application at once, and saves the choice for the next start. The result tells whether saving
+   * worked.
+   */
   async setWebSlot(slot: WebSlot = WebSlot.Prod, port?: string): Promise<Saving> {
     this.webSlot = slot
     this.webSlotPort = port
@@ -59,7 +65,7 @@ export class DesktopLinkProvider {
     }
   }
 
-  /** The address that signs the member in to the web application and then shows the page at `path`. */
+  /** Returns the address that signs the member in to the web application and then shows the page at `path`. */
   authRedirectUrl = (path: string) => `${this.webUrl}/auth/basic-or-redirect?path=${encodeURIComponent(path)}`
 
   // Pages of the public web site
@@ -78,7 +84,7 @@ export class DesktopLinkProvider {
   rideSyncUrl = () => this.#campaign(`${this.webUrl}/profile/sync`, 'Activity Sync')
   downloadUrl = (workoutRecordId: string) => this.#campaign(`${this.webUrl}/downloadfit`, 'Download Ride', { guid: workoutRecordId })
   workoutRecordUrl = (workoutRecordId: string) => this.#campaign(`${this.webUrl}/app/share`, 'Ride Analysis', { id: workoutRecordId })
-  /** The page on which invited riders answer whether they take part in a group workout. */
+  /** Returns the address of the page on which invited riders answer whether they take part in a group workout. */
   rsvpUrl = (roomCode: string) => `${this.webUrl}/app/rsvp/${encodeURIComponent(roomCode)}`
   careerUrl = (username: string) => this.#web(`/app/career/${encodeURIComponent(username)}`, 'Career')
   workoutUrl = (workoutId: number) => this.#web(`/app/workouts/${workoutId}`, 'Workout')
@@ -111,7 +117,7 @@ export class DesktopLinkProvider {
     return this.#tracked(address, { ...query, utm_campaign })
   }
 
-  /** Adds parameters with which the sites count visitors from this application. */
+  /** Adds parameters to an address by which the opened site recognises visitors from this application. */
   #tracked(address: string, query: Record<string, string | number>) {
     const source = { utm_source: 'GlimmerFenn Desktop', utm_medium: this.systemInfo.isWindows ? 'Windows' : 'Mac' }
     const url = new URL(address)

@@ -20,7 +20,7 @@ export class MediaSyncService {
     private readonly messageBus: MessageBus,
     private readonly links: Pick<DesktopLinkProvider, 'webUrl' | 'load'>,
     private readonly files: FileSystem,
-    /** Stores the time of the last change of each video, under the name of its file. */
+    /** Stores when each video was last changed, under the name of its file. */
     private readonly settings: GlobalSettingRepository,
     private readonly log: TaggedLogger,
   ) {}
@@ -29,14 +29,14 @@ export class MediaSyncService {
     this.messageBus.subscribe(MessageType.SyncMedia, () => void this.execute())
   }
 
-  /** Downloads missing and outdated videos. Never throws; videos that fail are tried again the next time. */
+  /** Downloads missing and outdated videos. Never throws; videos that fail are tried again at the next call. */
   execute(): Promise<void> {
     this.#running ??= this.#execute().finally(() => (this.#running = undefined))
     return this.#running
   }
 
   async #execute() {
-    // Read the address again, because an administrator may have changed it.
+    // Read the web application's address again, because an administrator may have changed it.
     await this.links.load()
     const reason = await lookup(new URL(this.links.webUrl).hostname).catch((error) => error.code)
     if (reason === 'ENOTFOUND') return

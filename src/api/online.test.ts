@@ -21,7 +21,7 @@ let client: HttpClient
 let online: OnlineService
 let changes: unknown[]
 
-/** Starts the services. `get` replaces the main process's requests. */
+/** Starts the services that decide whether the web service can be reached. `get` replaces the main process's HTTP requests. */
 function start({ get, address = running().url, network }: { get?: HttpClient['get']; address?: string; network?: DeviceNetwork } = {}) {
   judge = new ServerJudge(get ? { get } : clientFor(address), bus, clock)
   judge.init()
@@ -99,7 +99,7 @@ test('A service that answers other requests counts as online, even if the ping g
   await new Promise((resolve) => setTimeout(resolve))
   expect({ isOnline: online.isOnline, changes }).toEqual({ isOnline: true, changes: [] })
 
-  // This time no other request is answered either.
+  // This time, no other request gets an answer that would prove the web service online.
   const unanswered = online.confirmServerIsAvailable('test')
   failures[1]!(new Error('No answer within 20 seconds'))
   expect({ unanswered: await unanswered, isOnline: online.isOnline }).toEqual({ unanswered: false, isOnline: false })

@@ -15,8 +15,8 @@ export interface DeviceNetwork {
 }
 
 /**
- * Tells whether the web service can be reached. The main process's `ServerJudge` decides it; this class reports to it the signs that this
- * process notices.
+ * Tells whether the web service can be reached. The main process's `ServerJudge` decides it. This class tells it when requests of this
+ * process succeed or fail.
  */
 export class OnlineService {
   deviceIsOnline = true
@@ -46,20 +46,20 @@ export class OnlineService {
     return this.server.serverIsAvailable
   }
 
-  /** True while an administrator simulates an unreachable service. */
+  /** True while an administrator simulates that the web service can't be reached. */
   get serverIsAvailableDebugEnabled() {
     return this.server.serverIsAvailableDebugEnabled
   }
 
-  /** Starts to observe the main process's decision, this process's requests and the network. */
+  /** Starts to follow what the main process decides, and to observe this process's requests and the computer's network. */
   init() {
     this.http.cutOffWhile(() => this.serverIsAvailableDebugEnabled)
     this.#ends.add(
       new BusValueConsumer('ServerAvailability', this.messageBus).whenValue((server) => runInAction(() => (this.server = server))),
       this.http.addResponseSniffer(({ status, body }) => {
         const absence = absenceIn(status, body)
-        // Report only a doubt, not an outage: the service may be online and just fail for this request. Each such failure would
-        // otherwise set the application offline.
+        // After a failed request, report only a doubt, not an outage: the service may be online and just fail for this request. Each such
+        // failure would otherwise set the application offline.
         if (absence) this.serverIsAvailable && this.#report({ trigger: absence })
         else if (this.server.isInQuestion || !this.serverIsAvailable) this.setServerIsAvailable(true, 'answer')
       }),
@@ -77,8 +77,8 @@ export class OnlineService {
   }
 
   /**
-   * Has the main process check the service, and returns whether it can be reached. Call it after a failed request, before relying on
-   * `isOnline`.
+   * Has the main process check whether the web service can be reached, and returns the result. Call it after a failed request, before
+   * relying on `isOnline`.
    */
   async confirmServerIsAvailable(trigger: string): Promise<boolean> {
     const debugName = 'The main process does not know whether the web service is there'
@@ -87,7 +87,7 @@ export class OnlineService {
     return this.serverIsAvailable
   }
 
-  /** Tells all processes whether the service can be reached. */
+  /** Tells all processes whether the web service can be reached. */
   setServerIsAvailable(serverIsAvailable: boolean, trigger: string) {
     this.#report({ trigger, serverIsAvailable })
   }
@@ -101,15 +101,15 @@ export class OnlineService {
   }
 
   #readNetwork() {
-    // A service on this computer can be reached without a network.
+    // A web service on this computer can be reached without a network.
     const isHere = ['localhost', '127.0.0.1', '[::1]'].includes(new URL(this.base.get()).hostname)
     runInAction(() => (this.deviceIsOnline = isHere || this.network.isConnected))
   }
 }
 
 /**
- * Recognises responses which show that the service can't be reached: errors of servers in front of it, and the page of its host while it's
- * switched off. Returns the name of the sign.
+ * Recognises responses which show that the web service can't be reached: errors of servers in front of it, and the page of its host while
+ * it's switched off. Returns a name for the kind of response.
  */
 export function absenceIn(status: number, text: unknown): 'sniffer-5xx' | 'sniffer-403-stopped' | undefined {
   if (status >= 502 && status <= 504) return 'sniffer-5xx'
@@ -118,8 +118,8 @@ export function absenceIn(status: number, text: unknown): 'sniffer-5xx' | 'sniff
 }
 
 /**
- * The computer's network state. Only pages can read it; other processes always count as connected and notice a missing network by failing
- * requests.
+ * Tells whether the computer has a network. Only pages can read it; other processes always count as connected and notice a missing network
+ * by failing requests.
  */
 const deviceNetwork: DeviceNetwork = {
   get isConnected() {

@@ -2,14 +2,17 @@ import type { MessageBus } from '../core/bus/message-bus'
 import { trackedAction } from '../core/tracked-action'
 import type { OnlineService } from './online'
 
-/** Sends requests that change data at the web service. */
+/** Sends requests that change data at the web service. Subclasses can hold them back. */
 export class RequestSender {
   send<T>(request: () => Promise<T>): Promise<T> {
     return request()
   }
 }
 
-/** For windows with screens: while the service can't be reached, it sends nothing and tells the member that the application is offline. */
+/**
+ * Sends requests of windows with screens. While the web service can't be reached, it sends nothing and tells the member that the
+ * application is offline.
+ */
 export class OfflineAwareSender extends RequestSender {
   constructor(
     private readonly online: Pick<OnlineService, 'isOnline'>,

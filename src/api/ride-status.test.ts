@@ -14,7 +14,7 @@ function open(lastRide: { dateTime: DateTime; duration: Duration } | null = null
   const clock = new TestClock(now)
   const bus = new MessageBus()
   const known: Record<string, WorkoutRecordStatus | null> = {}
-  /** The ride and the second of each request, such as "a 3". */
+  /** The requests for a ride's status: the ride's id and the second of the request, such as "a 3". */
   const asked: string[] = []
   const status = async (id: string) => {
     asked.push(`${id} ${(clock.now() - now) / 1000}`)

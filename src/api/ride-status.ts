@@ -5,7 +5,7 @@ import type { TaggedLogger } from '../core/logging/tagged-logger'
 import type { WorkoutRecordService } from '../domain/rides/workout-record-service'
 import { WorkoutRecordStatus, type WorkoutRecordsEndpoint } from './endpoints/rides'
 
-/** Tells whether the web service has finished processing a ride. Only then do levels, day colours and plans include it. */
+/** Tells whether the web service has finished processing a ride (`settled`). Only then do levels, day colours and plans include it. */
 export interface RideStatus {
   /** The id of the ride; empty when there's no ride to wait for. */
   id: string
@@ -15,7 +15,7 @@ export interface RideStatus {
 interface Poll {
   keepPollingWhenUnreachable: boolean
   isCancelled: boolean
-  /** Ends the pause before the next request. */
+  /** Ends the pause before the next request at once. */
   wake(): void
   result: Promise<RideStatus>
 }
@@ -42,7 +42,7 @@ export class WorkoutRecordStatusService {
     return this.#polls.size > 0
   }
 
-  /** Stops all waiting. The callers get the result that their ride isn't settled. */
+  /** Stops waiting for all rides. The callers get the result that their ride isn't processed yet. */
   cancelPolling() {
     for (const poll of this.#polls.values()) {
       poll.isCancelled = true
@@ -50,7 +50,9 @@ export class WorkoutRecordStatusService {
     }
   }
 
-  /** Returns the status of the member's last ride. A ride that ended more than an hour ago always counts as settled. */
+  /**
+   * Tells whether the web service has processed the member's last ride. A ride that ended more than an hour ago always counts as processed.
+   */
   async getLatestWorkoutRecordStatus(): Promise<RideStatus> {
     const ride = await this.rides.getLatestWorkoutRecord()
     if (!ride || this.clock.now() - +ride.dateTime.plus(ride.duration) >= hour) return { id: '', settled: true }
@@ -58,8 +60,8 @@ export class WorkoutRecordStatusService {
   }
 
   /**
-   * Repeats the request until the ride is settled, first after a second, later once a minute. When the ride is unknown or the service can't
-   * be reached, it continues only with `keepPollingWhenUnreachable`, because the ride may still be uploaded.
+   * Asks the web service again and again until it has processed the ride, first after a second, later once a minute. When the ride is
+   * unknown or the service can't be reached, it continues only with `keepPollingWhenUnreachable`, because the ride may still be uploaded.
    */
   getWorkoutRecordStatus(rideId: string, keepPollingWhenUnreachable = false): Promise<RideStatus> {
     const running = this.#polls.get(rideId)
@@ -73,7 +75,7 @@ export class WorkoutRecordStatusService {
     return poll.result
   }
 
-  /** Sends a single request for the status. Returns null when there's no answer. */
+  /** Asks the web service once whether it has processed the ride. Returns null when there's no answer. */
   async checkWorkoutRecordStatus(rideId: string): Promise<RideStatus | null> {
     const status = await this.endpoint.status(rideId)
     if (status === null) return null

@@ -7,14 +7,17 @@ import { trackedAction } from '../core/tracked-action'
 import type { HttpClient } from './http/client'
 import { absenceIn } from './online'
 
-/** Timeout of a ping in milliseconds. In a network that loses packets, the system repeats the first one after 1, 3, 7 and 15 seconds. */
+/**
+ * Milliseconds that a ping (a short test request) waits for the web service's answer. In a network that loses packets, the system repeats
+ * the first one after 1, 3, 7 and 15 seconds.
+ */
 const patience = 20_000
-/** Milliseconds in which several requests to check the service share one ping. */
+/** For this many milliseconds, all questions whether the web service can be reached share one test request. */
 const sharedFor = 1000
 
 /**
  * Decides for all processes whether the web service can be reached; their `OnlineService` follows it. The service counts as online until a
- * request gets no answer. Then the judge sends a ping. Any answer to any request proves that the service is online, unless the answer
+ * request gets no answer. Then this class sends a ping. Any answer to any request proves that the service is online, unless the answer
  * itself says that it isn't.
  */
 export class ServerJudge {
@@ -23,12 +26,12 @@ export class ServerJudge {
   #state: BusValues['ServerAvailability'] = { serverIsAvailable: true, serverIsAvailableDebugEnabled: false, isInQuestion: false }
   #changedAt: number
   #answers = 0
-  /** The check that is running; undefined once the result is known. */
+  /** The running check whether the web service can be reached; undefined once the result is known. */
   #question?: { askedAt: number; readonly settled: Promise<void>; settle(): void }
   #failures = 0
   /**
-   * True when the last ping was answered with an error which says that the service is offline. Then only a successful ping counts, because
-   * parts of the service may still answer.
+   * True when the last ping was answered with an error which says that the service is offline. Then only a successful ping counts as proof
+   * that it's back, because parts of the service may still answer.
    */
   #isRefused = false
   #endPause = () => {}
@@ -53,7 +56,7 @@ export class ServerJudge {
         else await this.#ask(trigger)
         reply?.({ type: MessageType.Simple, message: this.#state.serverIsAvailable ? 'success' : 'error' })
       }),
-      // End the simulated outage at sign-out: otherwise no member could sign in again, and only administrators can end it.
+      // End an administrator's simulated outage at sign-out: otherwise no member could sign in again, and only administrators can end it.
       messageBus.subscribe(MessageType.RequestLogout, () => this.#state.serverIsAvailableDebugEnabled && this.#pretendAbsence(false)),
       () => this.#endPause(),
     )
@@ -72,7 +75,7 @@ export class ServerJudge {
     if (this.#state.serverIsAvailableDebugEnabled) return
     const now = this.clock.now()
     const question = (this.#question ??= this.#raiseQuestion())
-    // A longer wait may be due to a ping that is stuck, although the network works again.
+    // If the last ping was sent more than a second ago, send another: it may be stuck although the network works again.
     if (now - question.askedAt > sharedFor) {
       question.askedAt = now
       void this.#ping(trigger)
@@ -93,7 +96,7 @@ export class ServerJudge {
     const answer = await this.http.get('v1/ping', { uncached: true, timeout: patience, validateStatus: null }).catch(() => undefined)
     this.#isRefused = answer !== undefined && absenceIn(answer.status, answer.data) !== undefined
     if (answer) return this.#take(!this.#isRefused, trigger)
-    // Another request may have been answered meanwhile.
+    // Another request may have been answered since this ping was sent.
     if (this.#answers > answersBefore) return
     this.#failures++
     this.#take(false, trigger)
@@ -129,7 +132,7 @@ export class ServerJudge {
     if (!this.#ends.isDisposed) this.#endPause = this.clock.after(pauseAfter(this.#failures) + more, () => void this.#ask('ping'))
   }
 
-  /** Publishes the state to all processes if it has changed. */
+  /** Tells all processes whether the web service can be reached, if that has changed. */
   #tell(news: Partial<BusValues['ServerAvailability']>) {
     const isNew = Object.entries(news).some(([name, value]) => this.#state[name as keyof typeof news] !== value)
     this.#state = { ...this.#state, ...news }
@@ -138,7 +141,7 @@ export class ServerJudge {
 }
 
 /**
- * Milliseconds between two pings. The pause grows with each failure, so that not all applications send requests at once after a long
- * outage.
+ * Returns the milliseconds until the next ping of an unreachable web service. The pause grows with each failure, so that not all
+ * applications send requests at once after a long outage.
  */
 const pauseAfter = (failures: number) => Math.min(15_000, 1000 + (14_000 * failures) / 120)

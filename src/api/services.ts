@@ -79,9 +79,9 @@ const endpoints = [
 ]
 
 /**
- * The web service's clients and related services, for every window, with or without a screen. `ICredentialStorage` comes from the members'
- * services. At its start, a window must wait for `load` of the links and `init` of the credentials, and call `init` of `OnlineService` and
- * `initialize` of `ActivityStatusService`.
+ * The classes that talk to the web service, for the service container of every window, with or without a screen. `ICredentialStorage` comes
+ * from the members' services. At its start, a window must wait for `load` of the links and `init` of the credentials, and call `init` of
+ * `OnlineService` and `initialize` of `ActivityStatusService`.
  */
 export const api = [
   one(ApiBaseUrlProvider, []),

@@ -3,7 +3,7 @@ import { HttpClient } from './http/client'
 import { HttpExchange } from './http/exchange'
 import { http } from './http/transport'
 
-/** Creates a client for tests that sends requests to this address, as this member if a name is given. */
+/** Creates an HTTP client for tests that sends requests to this address. With a user name, it's signed in as this member. */
 export function clientFor(url: string, username?: string, password?: string) {
   const base = new ApiBaseUrlProvider(url, () => undefined)
   const client = new HttpClient(new HttpExchange(http), base, { agentString: 'a test' })

@@ -10,7 +10,7 @@ const timeout: PingResult = { success: false, reason: 'timeout' }
 const refused: PingResult = { success: false, reason: 'unknown' }
 const answer: PingResult = { success: true }
 
-/** Creates the service with the results of successive pings. The last result is repeated. */
+/** Creates a `WebOnlineService` whose pings have these results, one after the other. The last result is repeated. */
 function open(...results: PingResult[]) {
   const clock = new TestClock()
   const bus = new MessageBus()
@@ -35,7 +35,7 @@ function open(...results: PingResult[]) {
 test.each([
   ['Pages that answer are asked once', [answer], true, [0]],
   ['One time-out proves nothing', [timeout, answer], true, [0, 250]],
-  // The last ping in each list of times is the first of the background checks.
+  // Each list of times ends with the first ping of the checks that continue in the background.
   ['A second time-out is enough', [timeout, timeout, refused], false, [0, 250, 250]],
   ['Pages that refuse are asked four times', [refused], false, [0, 250, 500, 750, 1000]],
 ])('%s', async (_, results, isThere, times) => {
@@ -60,7 +60,7 @@ test('Offline pages are checked until they answer: at once when the service retu
   expect(pings.length).toBe(before)
   await pass(300_000)
   expect(pings.length).toBeLessThan(before + 2 * 120)
-  // The member opens another page, which checks whether the web application answers.
+  // The member opens another page, which causes a new check whether the web application answers.
   void pages.refresh()
   await pass(1500)
 

@@ -5,12 +5,12 @@ import { type Clock, systemClock } from '../core/clock'
 import type { OnlineService } from './online'
 import type { PingService } from './web-ping'
 
-/** Milliseconds after which a computer that wakes up has its network back. */
+/** After a computer wakes up, it takes about this many milliseconds until its network works again. */
 const networkReturn = 2500
 
 /**
- * Tells whether pages of the web application can be shown. They count as online until a ping fails; then they are checked until they answer
- * again.
+ * Tells whether pages of the web application can be shown. They count as online until a ping (a short test request) fails; then they are
+ * checked until they answer again.
  */
 export class WebOnlineService {
   private pagesAnswer = true
@@ -33,7 +33,7 @@ export class WebOnlineService {
       this.#isSuspended = event === 'suspend'
       if (!this.#isSuspended) this.#cancelReturn = clock.after(networkReturn, () => void this.#reconnect())
     })
-    // The pages usually return together with the service, so check them without waiting for the next attempt.
+    // The web application usually comes back together with the web service, so check it without waiting for the next attempt.
     reaction(
       () => online.isOnline,
       (isOnline) => isOnline && !this.pagesAnswer && this.#endPause(),
@@ -48,20 +48,20 @@ export class WebOnlineService {
     void this.refresh()
   }
 
-  /** Checks the pages now. When they don't answer, checks continue in the background. */
+  /** Checks now whether the web application answers. If it doesn't, the checks continue in the background. */
   async refresh(): Promise<boolean> {
     const isThere = await this.checkStatus(3)
     if (!isThere) void this.#reconnect()
     return isThere
   }
 
-  /** Checks the pages. Calls during a check get the same result. */
+  /** Checks whether the web application answers. Calls during a check get the same result. */
   checkStatus(retries: number): Promise<boolean> {
     this.#check ??= this.#ask(retries).finally(() => (this.#check = undefined))
     return this.#check
   }
 
-  /** Simulates unreachable pages, so that administrators see what members see offline. */
+  /** Simulates that the web application can't be reached, so that administrators see what members see offline. */
   setOfflineDebug(isOffline: boolean) {
     runInAction(() => (this.offlineDebug = isOffline))
     if (!isOffline) void this.refresh()
@@ -77,7 +77,7 @@ export class WebOnlineService {
     for (let attempt = 0; attempt <= retries; attempt++) {
       const result = await this.pings.ping()
       if (result.success) return true
-      // A second timeout is proof enough, and another attempt would take just as long.
+      // A second timeout proves that the web application can't be reached, and another attempt would take just as long.
       if (result.reason === 'timeout' && attempt > 0) return false
       await new Promise<void>((resolve) => this.clock.after(250, resolve))
     }
@@ -93,7 +93,7 @@ export class WebOnlineService {
     this.#isReconnecting = false
   }
 
-  /** Waits this long, or until `#endPause` is called. */
+  /** Waits for this time, or until `#endPause` is called. */
   #pause(milliseconds: number) {
     return new Promise<void>((resolve) => {
       const cancel = this.clock.after(milliseconds, resolve)

@@ -6,19 +6,20 @@ export type PingResult = { success: true } | { success: false; reason: 'timeout'
 
 const headers = { 'Cache-Control': 'no-cache, no-store, must-revalidate', Pragma: 'no-cache', Expires: '0' }
 
-/** Timeout in milliseconds. It's long, because a busy service or a poor network answers slowly, but does answer. */
+/** Milliseconds to wait for an answer. It's long, because a busy service or a poor network answers slowly, but does answer. */
 const patience = 20_000
 
-/** Checks whether the web application can be reached, whose pages the main window shows. */
+/** Checks whether the web application, whose pages the main window shows, can be reached. */
 export class PingService {
   constructor(
     private readonly links: Pick<DesktopLinkProvider, 'webUrl'>,
     private readonly http: HttpTransport = machine.http,
   ) {}
 
-  /** Sends a single request to the web application. Never throws. */
+  /** Sends a single test request to the web application. Never throws. */
   async ping(): Promise<PingResult> {
-    // A proxy may cache responses in spite of the headers, but not for an address that it hasn't seen before.
+    // Ask for a new address each time: a proxy may cache responses in spite of the headers, but not for an address that it hasn't seen
+    // before.
     const unseen = Math.floor(Math.random() * Number.MAX_SAFE_INTEGER)
       .toString(16)
       .slice(-7)

@@ -24,7 +24,7 @@ test('The store returns the health pages of the signed-in member and reads them 
   await expect.poll(() => store.current()).toEqual(['healthPage'])
   expect(asked).toEqual([['calendar-webview-message', { type: 'fetch-in-view', path: '/app/api/member-health/launch-surfaces' }]])
 
-  // When the new member's list can't be read, the previous member's isn't shown.
+  // When the new member's list of health pages can't be read, the previous member's isn't shown.
   answer = { success: false, error: 'No webview' }
   credentials.memberId = 6
   expect([store.current(), store.current()]).toEqual([[], []])
@@ -34,7 +34,7 @@ test('The store returns the health pages of the signed-in member and reads them 
   await expect.poll(() => store.current()).toEqual(['other'])
   expect(asked).toHaveLength(3)
 
-  // At the first request, the embedded page isn't loaded yet.
+  // At the first request, the embedded page of the web application isn't loaded yet.
   answer = { success: false, error: 'No webview' }
   credentials.memberId = 7
   expect(store.current()).toEqual([])

@@ -7,11 +7,11 @@ import type { TaggedLogger } from '../core/logging/tagged-logger'
 import { type Machine, machine } from '../platform/machine'
 import type { CredentialService } from './credentials'
 
-/** Sends requests to the web application through the page in the main window, which is signed in to it. */
+/** Sends requests to the web application through the page of it that the main window shows, because that page is signed in. */
 export class WebSession {
   constructor(private readonly main: Pick<Machine, 'invoke'> = machine) {}
 
-  /** Sends a GET request. `path` is like "api/member-health/summary". Fails while the page isn't loaded. */
+  /** Sends a GET request to the web application. `path` is like "api/member-health/summary". Fails while the embedded page isn't loaded. */
   async get<Data>(path: string): Promise<Data> {
     const answer: PageAnswer<{ status: number; body: string }> = await this.main.invoke(pageRequestChannel, {
       type: 'fetch-in-view',
@@ -23,7 +23,7 @@ export class WebSession {
   }
 }
 
-/** Milliseconds after which the list is fetched again. */
+/** Milliseconds after which the list of released health pages is fetched again. */
 const lifetime = 60_000
 
 /** The names of the health pages that the web service has released for the member. Observable. */
@@ -42,7 +42,7 @@ export class HealthLaunchedSurfacesStore {
     makeObservable<this, 'known'>(this, { known: observableRef })
   }
 
-  /** Fetches the list as soon as the embedded page is loaded, some seconds after the sign-in. */
+  /** Fetches the list of health pages as soon as the embedded page is loaded, some seconds after the sign-in. */
   init() {
     this.messageBus.subscribe(MessageType.WebViewMessage, ({ data }) => {
       const { memberId } = this.credentials
@@ -51,7 +51,7 @@ export class HealthLaunchedSurfacesStore {
     this.current()
   }
 
-  /** Returns the last known list of the signed-in member. When it's outdated, a new one is fetched in the background. */
+  /** Returns the last known list of the signed-in member's health pages. When it's outdated, a new one is fetched in the background. */
   current(): readonly string[] {
     const { memberId } = this.credentials
     const { known } = this
@@ -65,7 +65,7 @@ export class HealthLaunchedSurfacesStore {
     this.#askedAt = this.clock.now()
     try {
       const surfaces = await this.session.get<string[]>('api/member-health/launch-surfaces')
-      // Another member may have signed in meanwhile.
+      // Ignore the answer if another member has signed in meanwhile.
       if (memberId === this.#askedFor) runInAction(() => (this.known = { memberId, surfaces }))
     } catch (error) {
       this.log.log('The launched health surfaces could not be read', error)

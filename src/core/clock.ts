@@ -1,8 +1,8 @@
-/** The time and timers. Classes get a clock through their constructor, so that tests control the time instead of waiting. */
+/** Tells the time and runs timers. Classes get a clock through their constructor, so that tests control the time instead of waiting. */
 export interface Clock {
   /** The present time in milliseconds since 1970. */
   now(): number
-  /** Runs `work` after this time. Returns a function that cancels it. */
+  /** Runs `work` after this number of milliseconds. Returns a function that cancels it. */
   after(milliseconds: number, work: () => void): () => void
 }
 
@@ -14,7 +14,7 @@ export const systemClock: Clock = {
   },
 }
 
-/** Resolves to whether the promise settles (succeeds or fails) in time. The awaited work isn't cancelled. */
+/** Resolves to true if the promise succeeds or fails within this time, and to false if not. The awaited work isn't cancelled. */
 export function awaitWithTimeout(completion: Promise<unknown>, milliseconds: number, clock: Clock = systemClock): Promise<boolean> {
   return new Promise((resolve) => {
     const stop = clock.after(milliseconds, () => resolve(false))
@@ -49,7 +49,7 @@ export class TestClock implements Clock {
     return () => void this.#waiting.delete(timer)
   }
 
-  /** Moves the time forward and runs all timers that fall due in order, including timers that are added meanwhile. */
+  /** Moves the clock forward and runs all timers that fall due in order, including timers that are added meanwhile. */
   pass(milliseconds: number) {
     const end = this.#time + milliseconds
     for (;;) {

@@ -1,6 +1,6 @@
 import { beforeLink } from '../platform/main/links'
 
-/** The value of a command-line switch: undefined when the switch is absent, an empty text when it has no value. */
+/** Returns the value of a command-line switch: undefined when the switch is absent, an empty text when it has no value. */
 export function commandLineValue(name: string, argv: readonly string[] = process.argv): string | undefined {
   const found = beforeLink(argv).find((argument) => argument.includes(`--${name}`))
   if (found === undefined) return
@@ -8,7 +8,7 @@ export function commandLineValue(name: string, argv: readonly string[] = process
   return parts.length === 2 ? parts[1] : ''
 }
 
-/** The data directory from the command line, which replaces the default one. The path may contain any character, also "=". */
+/** Returns the data directory that the command line sets instead of the default one. The path may contain any character, also "=". */
 export function dataDirectoryOverride(argv: readonly string[] = process.argv): string | undefined {
   const name = '--GF-data-dir='
   const found = beforeLink(argv).find((argument) => argument.startsWith(name))
@@ -16,7 +16,8 @@ export function dataDirectoryOverride(argv: readonly string[] = process.argv): s
 }
 
 /**
- * The address of the web page that replaces all windows, for developers of the web application. Throws when the address can't be opened.
+ * Returns the address of the web page that the command line sets to replace all windows, for developers of the web application. Throws when
+ * the address can't be opened.
  */
 export function webShellAddress(argv: readonly string[] = process.argv): string | undefined {
   const switches = beforeLink(argv)
@@ -27,5 +28,5 @@ export function webShellAddress(argv: readonly string[] = process.argv): string 
   throw new Error(`${name} needs the address of a page, like ${name}=http://localhost:5173. It got ${value ? `"${value}"` : 'none'}.`)
 }
 
-/** The direction of all screens: "ltr" (left to right) unless the command line sets another. */
+/** Returns the reading direction of all screens: "ltr" (left to right) unless the command line sets another. */
 export const forcedUiDirection = (argv?: readonly string[]) => commandLineValue('force-ui-direction', argv) ?? 'ltr'

@@ -19,11 +19,11 @@ const development = {
   productName: 'GlimmerFenn',
   /** The release channel: "Production", "Beta", or another name for internal builds. Each channel has a data directory of its own. */
   channel: 'Development',
-  /** The version: four numbers separated by dots. */
+  /** The version of this build: four numbers separated by dots. */
   version: `${version}.0`,
   gitCommitHash: 'development',
 
-  /** The address of the web service's API. Ends with "/". */
+  /** The address of the web service's API, with "/" at its end. */
   apiAddress: `${webService}/`,
   /** The address of the web application, whose pages the windows show. No "/" at its end. */
   webAddress: webService,
@@ -38,8 +38,8 @@ const development = {
   mediaServiceAddress: '',
 
   /**
-   * Addresses of test instances of the service, for administrators. "{}" stands for the two digits of an instance. When an address is
-   * empty, the production service is used.
+   * Addresses of test installations of the web service, for administrators. "{}" stands for the two digits of an installation's number.
+   * When an address is empty, the members' installation is used.
    */
   testApiAddress: '',
   testWebAddress: '',
@@ -57,7 +57,7 @@ const development = {
   trainingPeaksAddress: 'https://training-metrics.example',
   /** The name of the company's podcast. When empty, the podcast isn't offered. */
   podcastName: 'The GlimmerFenn Podcast',
-  /** The address of the gallery of all screen components, for administrators. In development it's the page of `npm run gallery`. */
+  /** The address of a page that shows all screen components, for administrators. In development it's the page of `npm run gallery`. */
   designSystemAddress: 'http://localhost:5173/',
   /** The year of the application's first release. */
   firstReleaseYear: '2026',
@@ -69,12 +69,12 @@ const development = {
   installerLocation: `${webService}/installers`,
 
   /**
-   * 40 letters and digits. The keys that encrypt stored workouts, and the passwords stored by old releases, are derived from it. It must
-   * never change: members' stored workouts would become unreadable.
+   * A secret text of 40 letters and digits. The keys that encrypt stored workouts, and the passwords stored by old releases, are derived
+   * from it. It must never change: members' stored workouts would become unreadable.
    */
   passPhrase: environment.VITE_DEVELOPMENT_PASS_PHRASE ?? '',
 
-  /** The names that the web service uses for these roles. When empty, the role's own name is used. */
+  /** The names that the web service uses for the following roles of members. When empty, the role's own name is used. */
   inAppDevicesRole: '',
   inAppDevicesV2Role: '',
   nativeSessionDevicesRole: '',
@@ -113,7 +113,7 @@ const development = {
 type Settings = { readonly [Name in keyof typeof development]: string }
 
 export interface Config extends Settings {
-  /** True in builds for members, made by `npm run package`. */
+  /** True in builds for members, which `npm run package` makes. */
   readonly isRelease: boolean
 }
 
@@ -123,7 +123,7 @@ const settings = Object.entries(development).map(([name, value]) => [name, envir
 
 export const config: Config = { ...(Object.fromEntries(settings) as Settings), isRelease }
 
-/** Settings that a release may leave empty. Their feature then isn't offered, or uses a default. */
+/** Settings that may stay empty in builds for members. Their feature then isn't offered, or uses a default. */
 const optional: readonly string[] = [
   'testApiAddress',
   'testWebAddress',
@@ -149,11 +149,11 @@ const optional: readonly string[] = [
   'firstReleaseYear',
 ] satisfies (keyof Settings)[]
 
-/** The names of the environment variables that must still be set before this build can be given to members. */
+/** Returns the names of the environment variables that must still be set before this build can be given to members. */
 export const missingSettings = () =>
   settings.filter(([name, value]) => !value && !optional.includes(name!)).map(([name]) => variable(name!))
 
-/** Returns the setting, or throws an error that says how to set it. */
+/** Returns this setting of the build, or throws an error that says how to set it. */
 export function required(name: keyof Settings, from: Partial<Settings> = config): string {
   const value = from[name]
   if (value) return value

@@ -6,7 +6,7 @@ import { ITaggedLogger, LoggingToMessageBus, logger, TaggedLogger, TaggedLoggerF
 import { alias, each, given, one } from './services'
 import { SystemInfoProvider } from './system-info'
 
-/** The services that every process has. Each process adds its own `MessageBus`. */
+/** The classes that the service container of every process offers. Each process adds its own `MessageBus`. */
 export const core = [
   one(LoggingToMessageBus, [MessageBus]),
   one(TaggedLoggerFactory, [LoggingToMessageBus]),

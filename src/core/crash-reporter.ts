@@ -24,16 +24,16 @@ export function initCrashReporter(credentials: SignedIn, systemInfo: SystemInfoP
   setErrorReporter(reporter)
 }
 
-// Functions that add data to later error reports. They do nothing while errors aren't reported.
+// These functions add data to later crash reports. They do nothing while errors aren't reported.
 
 export const tagDeviceLayer = (layer: string) => reporter?.tagDeviceLayer(layer)
 export const attachCustomData = (key: string, value: unknown) => reporter?.attachCustomData(key, value)
 export const detachCustomData = (key: string) => reporter?.detachCustomData(key)
 
-/** Harmless messages that browsers report as errors. */
+/** Harmless messages that browsers report as errors. They are never sent. */
 const noise = ['ResizeObserver loop completed with undelivered notifications', 'ResizeObserver loop limit exceeded']
 
-/** Reports a window's errors, with the signed-in member and the current workout. */
+/** Sends crash reports about a window's errors, with the signed-in member and the current workout. */
 export class CrashReporter implements ErrorReporter {
   readonly #baseTags: readonly string[]
   #shared: BusValues['RaygunCustomData'] = {}
@@ -65,7 +65,7 @@ export class CrashReporter implements ErrorReporter {
   }
 
   sendError(error: unknown, context?: Record<string, unknown>) {
-    // A locked database is reported once only, because callers retry again and again.
+    // Report a locked database only once, because callers try again and again.
     if (describeErrorMessage(error).includes('database is locked')) {
       if (this.#hasSentLocked) return
       this.#hasSentLocked = true
@@ -92,6 +92,6 @@ export class CrashReporter implements ErrorReporter {
   }
 }
 
-/** Sends reports from the Node process, which isn't bound by the browser's cross-origin rules. */
+/** Sends crash reports through the Node process beside the page, which isn't bound by the browser's cross-origin rules. */
 const sendFromNode: ConstructorParameters<typeof CrashReportClient>[1] = (url, request) =>
   machine.http.send(crypto.randomUUID(), { url, ...request, timeout: 60_000 })

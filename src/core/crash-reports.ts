@@ -4,7 +4,7 @@ import { type Config, config, required } from './config'
 import { describeErrorMessage, errorStackText, readableText, redactHeader } from './logging/errors'
 import type { SystemInfoProvider } from './system-info'
 
-/** The JSON format of the crash-report service. */
+/** An error as JSON, in the format of the crash-report service. */
 export interface CrashReport {
   OccurredOn: string
   Details: {
@@ -35,13 +35,13 @@ interface PostRequest {
   body: string
 }
 
-/** Sends errors to the crash-report service. Its owner sets the version, the user, the tags and the custom data. */
+/** Sends errors to the crash-report service. The code that creates it sets the version, the user, the tags and the custom data. */
 export class CrashReportClient {
   version = ''
   user: CrashReportUser = { Identifier: 'anonymous', UUID: '', IsAnonymous: true }
   tags: readonly string[] = []
   customData: Record<string, unknown> = {}
-  /** Can change each report before it's sent, or return undefined to drop it. */
+  /** Called with each crash report before it's sent. Can change the report, or return undefined to drop it. */
   beforeSend = (report: CrashReport): CrashReport | undefined => report
 
   constructor(
@@ -49,7 +49,7 @@ export class CrashReportClient {
     private readonly post: (url: string, request: PostRequest) => Promise<{ status: number }> = (url, request) => fetch(url, request),
   ) {}
 
-  /** Sends a report about the error. Never throws: failures are written to the console. */
+  /** Sends a crash report about this error. Never throws: failures are written to the console. */
   async send(error: unknown, customData: Record<string, unknown> = {}): Promise<void> {
     try {
       const report = this.beforeSend({
@@ -77,7 +77,7 @@ export class CrashReportClient {
   }
 }
 
-/** Reports errors of the main process. Does nothing in development builds. */
+/** Sends crash reports about errors of the main process. Does nothing in development builds. */
 export class RaygunNodeErrorHandler {
   readonly #baseTags: readonly string[]
 
@@ -107,15 +107,15 @@ export class RaygunNodeErrorHandler {
   }
 }
 
-/** Rewrites the script paths in a report's stack, so that the service can find the scripts of this build. */
+/** Rewrites the script paths in a crash report's stack, so that the crash-report service can find the scripts of this build. */
 export function withBuildPaths(systemInfo: Pick<SystemInfoProvider, 'bundleHash'>, report: CrashReport): CrashReport {
   for (const frame of report.Details.Error.StackTrace) frame.FileName = rewriteStackFramePath(systemInfo, frame.FileName)
   return report
 }
 
 /**
- * Turns "…/dist/node/main.js" into "file://node/main-<build>.js", and a page's "https://…/assets/ride.js" into
- * "file://page/assets/ride-<build>.js", so that the path is the same on all computers. Paths of libraries stay.
+ * Makes a script's path in a crash report the same on all computers: "…/dist/node/main.js" becomes "file://node/main-<build>.js", and a
+ * page's "https://…/assets/ride.js" becomes "file://page/assets/ride-<build>.js". Paths of libraries stay.
  */
 export function rewriteStackFramePath({ bundleHash }: Pick<SystemInfoProvider, 'bundleHash'>, path: string | undefined) {
   if (!path || /[\\/]node_modules[\\/]/.test(path)) return path

@@ -9,13 +9,13 @@ export class DisposerBag {
     return this.#disposed
   }
 
-  /** Adds clean-up functions. After `dispose` they run at once. */
+  /** Adds clean-up functions. If `dispose` has already been called, they run at once. */
   add(...disposers: (() => void)[]) {
     if (this.#disposed) run(disposers, 'DisposerBag.add() after dispose()')
     else this.#disposers.push(...disposers)
   }
 
-  /** Runs all disposers, even if some of them throw, and then throws one error for all failures. */
+  /** Runs all clean-up functions, even if some of them throw, and then throws one error for all failures. */
   dispose() {
     this.#disposed = true
     run(this.#disposers.splice(0), 'DisposerBag.dispose()')

@@ -2,8 +2,9 @@ const openable = /^(https?|mailto):/i
 const anyScheme = /^[a-z][a-z\d+.-]*:/i
 
 /**
- * Checks an address that a page wants to open in the system's browser or mail program. Returns undefined when it isn't allowed.
- * A path like "/plans" needs `base`, the address of its site. Addresses may come from untrusted pages, so nothing else reaches the system.
+ * Checks an address that a page wants to open in the system's browser or mail program. Returns the full address, or undefined when it isn't
+ * allowed. A path like "/plans" needs `base`, the address of its site. Addresses may come from untrusted pages, so no unchecked one may
+ * reach the system.
  */
 export function resolveAllowedExternalUrl(address: unknown, base?: string): string | undefined {
   if (typeof address !== 'string' || !address || address.includes('\\')) return

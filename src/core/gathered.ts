@@ -1,4 +1,7 @@
-/** Joins all calls of the same event-loop turn: `work` runs once with all their keys, and every caller gets its result. */
+/**
+ * Returns a function that collects the keys of all its calls in the same event-loop turn. `work` then runs once with all these keys, and
+ * every caller gets its result.
+ */
 export function gathered<K, T>(work: (keys: K[]) => Promise<T>): (key: K) => Promise<T> {
   let batch: { keys: Set<K>; result: Promise<T> } | undefined
   return (key) => {

@@ -1,12 +1,15 @@
 import type { EmbeddedPage } from '../ui/shell/hosted-page/embedded-pages'
 
-/** Messages from the main window to the host of the embedded web page. */
+/** Messages from the main window to the code in the main process that hosts the embedded web page. */
 type Command =
   | { msg: 'init'; url: string; authToken: string }
   | { msg: 'attach' | 'page-change'; page: EmbeddedPage; search?: string }
   | { msg: 'detach' | 'invalidate' | 'dismiss-drawers' }
 
-/** Messages from the host of the embedded web page to the windows. The content of `info` comes from the web page, so it isn't trusted. */
+/**
+ * Messages about the embedded web page, from the code that hosts it to the windows. The content of `info` comes from the web page, so it
+ * isn't trusted.
+ */
 type News =
   | { msg: 'is-attached'; value: boolean }
   | { msg: 'ready-to-display'; ready: boolean }
@@ -28,7 +31,7 @@ export interface WorkoutToLoad {
   recommendationReason?: number | null
   activityId?: string
   groupId?: string
-  /** True to simulate the ride instead of riding it, for administrators. */
+  /** For administrators: true to simulate the ride from start to end instead of riding it. */
   adminComplete?: boolean
   adminCompleteMultiplier?: number
   adminCompletePauseGapSeconds?: number
@@ -43,9 +46,9 @@ export interface ItemToOpen {
 
 export type PageAnswer<Result = object> = ({ success: true } & Result) | { success: false; error: string }
 
-/** The name of the frame in the main window that shows the web page. */
+/** The name of the frame in the main window that shows the embedded web page. */
 export const hostedFrameName = 'hosted-page'
 
-/** The IPC channel on which the main window and the host of the web page talk directly, without the message bus. */
+/** The IPC channel on which the main window sends requests to the code that hosts the web page, without the message bus. */
 export const pageRequestChannel = 'calendar-webview-message'
 export const fullScreenModalChannel = 'webview-fullscreen-modal-state'

@@ -17,13 +17,19 @@ export class ObservableValue<Value> {
     return this.#changes.listenerCount
   }
 
-  /** Sets the value and calls all listeners. With `failed`, a listener that throws doesn't keep the next ones from being called. */
+  /**
+   * Sets the value and calls all listeners. Errors of listeners are passed to `failed`, so that the next listeners are still called;
+   * without `failed` they are thrown.
+   */
   emit(value: Value, failed?: (error: unknown) => void) {
     this.#value = value
     this.#changes.emit(value, failed)
   }
 
-  /** Calls the listener now, unless `emitCurrent` is false, and with each new value. Returns a function that ends the subscription. */
+  /**
+   * Calls the listener with each new value and, unless `emitCurrent` is false, now with the present one. Returns a function that ends these
+   * calls.
+   */
   subscribe(listener: (value: Value) => void, { emitCurrent = true } = {}): () => void {
     const remove = this.#changes.subscribe(listener)
     try {

@@ -6,7 +6,7 @@ export class SimpleEmitter<Value = void> {
     return this.#subscriptions.length
   }
 
-  /** Returns a function that ends the subscription. */
+  /** Calls the listener with each later value. Returns a function that ends these calls. */
   subscribe(listener: (value: Value) => void): () => void {
     const subscription = { listener, removed: false }
     this.#subscriptions.push(subscription)
@@ -25,8 +25,8 @@ export class SimpleEmitter<Value = void> {
   }
 
   /**
-   * Calls all listeners. Listeners that subscribe during the call get the next value first. When a listener throws, the error is passed to
-   * `failed` and the others still run; without `failed` it's thrown at once.
+   * Calls all listeners with this value. Listeners that subscribe during the call only get the next one. When a listener throws, the error
+   * is passed to `failed` and the others still run; without `failed` it's thrown at once.
    */
   emit(value: Value, failed?: (error: unknown) => void) {
     for (const subscription of [...this.#subscriptions]) {

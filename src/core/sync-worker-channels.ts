@@ -1,15 +1,15 @@
-/** The IPC channels between the main process and the sync worker. */
+/** The IPC channels between the main process and the sync worker, the process that exchanges data with the web service. */
 
-/** A value that the worker reads at its start: true if its window still uses this worker, so that it may begin. */
+/** A value that the sync worker reads at its start: true if its window still uses this worker, so that it may begin. */
 export const SYNC_WORKER_STARTED_CHANNEL = 'sync-worker-started'
-/** Tells the main process that the worker now accepts requests. */
+/** Tells the main process that the sync worker now accepts requests. */
 export const SYNC_WORKER_READY_CHANNEL = 'sync-worker-ready'
-/** Tells the main process that the worker couldn't start. */
+/** Tells the main process that the sync worker couldn't start. */
 export const SYNC_WORKER_FAILED_CHANNEL = 'sync-worker-failed'
 /** Carries a `SyncWorkerShutdown` in both directions. */
 export const SYNC_WORKER_SHUTDOWN_CHANNEL = 'sync-worker-shutdown'
 
-/** "drain" asks the worker to finish its current work, "drained" reports that it has. `id` connects the two. */
+/** Ends the sync worker's work: "drain" asks it to finish what it's doing, "drained" reports that it has. Both have the same `id`. */
 export interface SyncWorkerShutdown {
   id: number
   phase: 'drain' | 'drained'

@@ -3,7 +3,7 @@ import type { Computer } from '../platform/node/computer'
 import { type Config, config } from './config'
 import { DefaultLogger } from './logging/default-logger'
 
-/** Languages that some systems report without a region, with the locale that the web service expects. */
+/** Some systems report these languages without a region. The web service expects these locales for them. */
 const fullLocales: Record<string, string> = { es: 'es-ES', ja: 'ja-JP', fr: 'fr-FR', it: 'it-IT' }
 export const fullLocale = (locale: string): string => fullLocales[locale] ?? locale
 
@@ -17,7 +17,7 @@ export class SystemInfoProvider {
 
   constructor(
     private readonly computer: Computer = machine.computer,
-    /** Returns the system's locale. Documents get it at their start; the main process asks the browser. */
+    /** Returns the system's locale. Documents get it at their start; the main process passes a function that asks the browser. */
     private readonly locale: () => string | undefined = () => machine.atStart['get-locale'],
     /** The signed-in member, whose time zone is preferred to the system's. */
     private readonly members?: { current?: { tzdbIdentifier?: string | null } | null },
@@ -55,7 +55,7 @@ export class SystemInfoProvider {
   get displayableVersion() {
     return this.isProduction ? this.appVersion : `${this.appVersion}-${this.appChannel}`
   }
-  /** Identifies the build, so that crash reports can tell its scripts from those of other builds. */
+  /** A name for this build, by which crash reports tell its scripts from those of other builds. */
   get bundleHash() {
     return this.isRelease ? this.gitCommitHash.replace(/\W.*/s, '') : 'development'
   }
@@ -79,12 +79,12 @@ export class SystemInfoProvider {
     return this.computer.name.replace(/\r\n|\r|\n/, ' ')
   }
 
-  /** True on a Mac whose system is too old; always false on other systems. */
+  /** True on a Mac whose system is too old for this application; always false on other systems. */
   get isUnsupportedOs() {
     return this.osName === 'Mac' && !(Number.parseInt(this.computer.release, 10) >= 15)
   }
 
-  /** Bluetooth LE works reliably from build 17134 of Windows 10 on. */
+  /** Tells whether Bluetooth LE works reliably: on Windows 10, that's so from build 17134 on. */
   get isWindows10BleCompatible() {
     const [major = 0, , build = 0] = this.computer.release.split('.').map(Number)
     return this.isWindows && ((major === 10 && build >= 17134) || major >= 11)
@@ -111,7 +111,10 @@ export class SystemInfoProvider {
     return fullLocale(locale)
   }
 
-  /** Names the application and the computer to the web service. Only ASCII characters are allowed in HTTP headers. */
+  /**
+   * The text that names the application and the computer to the web service. It's sent as an HTTP header, where only ASCII characters are
+   * allowed.
+   */
   get agentString(): string {
     const device = [...this.deviceName].filter((character) => character <= '\x7f').join('')
     this.#agentString ??=

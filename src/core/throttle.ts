@@ -2,11 +2,14 @@ import { type Clock, systemClock } from './clock'
 
 export interface Throttled<Args extends unknown[]> {
   (...args: Args): void
-  /** Drops the call that is still waiting. */
+  /** Cancels the call that is still waiting for the end of the period. */
   cancel(): void
 }
 
-/** Limits `call` to once per `period` milliseconds. The first call of a burst runs at once, the latest at the end of the period. */
+/**
+ * Returns a function that runs `call` at most once per `period` milliseconds. Of several quick calls, the first runs at once and the latest
+ * at the end of the period; the others are dropped.
+ */
 export function throttled<Args extends unknown[]>(
   call: (...args: Args) => void,
   period: number,

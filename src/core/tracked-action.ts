@@ -1,6 +1,6 @@
 import { type Message, MessageType } from './bus/message-type'
 
-/** Creates the message that records an action of the member in the logs. */
+/** Creates a bus message that records in the logs what the member has done. */
 export const trackedAction = (action: string, value?: unknown): Message<typeof MessageType.TrackedAction> => ({
   type: MessageType.TrackedAction,
   value: { action, value },

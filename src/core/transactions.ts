@@ -1,7 +1,7 @@
 import type { Machine } from '../platform/machine'
 import { callMain } from './window-calls'
 
-/** The methods of a database connection that transactions need; those of better-sqlite3 fit. */
+/** The methods that a database connection needs for transactions; those of the library better-sqlite3 fit. */
 export interface TransactionDb {
   readonly open: boolean
   readonly inTransaction: boolean
@@ -9,11 +9,11 @@ export interface TransactionDb {
   close(): unknown
 }
 
-/** A lock between all processes: only one transaction at a time may write. */
+/** A lock that all processes share, so that only one of them writes a transaction at a time. */
 export interface WriteLease {
-  /** Waits for all earlier requests and resolves to the id of the lease. */
+  /** Waits until the lock is free and all earlier requests have had it. Resolves to an id with which to release it. */
   acquire(): Promise<string>
-  /** Resolves to false when this lease isn't held any more. */
+  /** Releases the lock. Resolves to false when it wasn't held any more under this id. */
   release(lease: string): Promise<boolean>
 }
 
@@ -22,7 +22,7 @@ export interface TransactionHooks {
   afterCommit?(): void
 }
 
-/** The lease for a document's Node process. When the document ends, the main process releases its leases. */
+/** The write lock of the database, as a document's Node process gets it. When the document ends, the main process releases its locks. */
 export const documentLease = (machine: Pick<Machine, 'invoke'>): WriteLease => ({
   acquire: () => callMain(machine, 'aquire-transaction-lock'),
   release: (lease) => callMain(machine, 'release-transaction-lock', lease),
@@ -39,8 +39,8 @@ export class TransactionPhasesError extends Error {
 }
 
 /**
- * Runs `work` in a transaction while no other process can write one. `work` must not wait for another transaction of the same process: that
- * one would wait for this lease, so neither would ever end.
+ * Runs `work` in a database transaction while no other process can write one. `work` must not wait for another transaction of the same
+ * process: that one would wait for the same lock, so neither would ever end.
  */
 export async function documentTransaction<T>(
   db: TransactionDb,
@@ -61,7 +61,7 @@ export async function documentTransaction<T>(
   const isStuck = () => db.open && db.inTransaction
 
   const result = await attempt('operation', async () => {
-    // IMMEDIATE takes the write lock at once. A transaction that begins with reading would fail if another process wrote meanwhile.
+    // IMMEDIATE takes SQLite's write lock at once. A transaction that begins with reading would fail if another process wrote meanwhile.
     db.exec('BEGIN IMMEDIATE TRANSACTION')
     const done = await work()
     hooks.beforeCommit?.()
@@ -71,7 +71,7 @@ export async function documentTransaction<T>(
   })
   if (isStuck()) await attempt('rollback', () => db.exec('ROLLBACK TRANSACTION'))
   if (isStuck()) await attempt('close', () => db.close())
-  // Keep the lease while the connection is still inside its transaction: no other process could write anyway.
+  // Keep the lock while the connection is still inside its transaction: no other process could write anyway.
   if (!isStuck())
     await attempt('release', async () => {
       if (!(await leases.release(lease))) throw new Error('Transaction lease was not active')

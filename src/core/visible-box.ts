@@ -3,11 +3,14 @@ import { machine } from '../platform/machine'
 /** The IPC channel that reports which part of a window is visible, for transparent windows that cover the whole screen. */
 export const VISIBLE_BOX_CHANNEL = 'visible-box'
 
-/** Reports the position of the element until the returned function is called, which reports an empty box: that hides the window. */
+/**
+ * Tells the main process which part of the window is visible: the one that `element` covers. The returned function stops these reports. It
+ * also reports an empty box, which hides the window.
+ */
 export function reportVisibleBox(element: HTMLElement): () => void {
   const sizes = new ResizeObserver(() => machine.send(VISIBLE_BOX_CHANNEL, boxOf(element)))
   sizes.observe(element)
-  // When the page changes its size, the element may move.
+  // Observe the page's size as well: when it changes, the element may move.
   sizes.observe(document.documentElement)
   return () => {
     sizes.disconnect()
@@ -15,7 +18,7 @@ export function reportVisibleBox(element: HTMLElement): () => void {
   }
 }
 
-/** The final position and size of the element, even while an animation still moves it. */
+/** Returns the element's final position and size, even while an animation still moves it. */
 function boxOf(element: HTMLElement) {
   const box = { x: 0, y: 0, width: element.offsetWidth, height: element.offsetHeight }
   for (let part: Element | null = element; part instanceof HTMLElement; part = part.offsetParent) {

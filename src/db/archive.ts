@@ -1,4 +1,5 @@
-// Files that are shipped with a build: an archive with the initial database and the workout files, and a hash of its content.
+// Unpacks the archive that is shipped with each build. It contains the initial database and the workout files; a second file has a hash of
+// its content.
 import { createWriteStream, mkdirSync, renameSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
@@ -9,7 +10,10 @@ export const archiveName = 'GlimmerFennData.zip'
 export const hashName = 'embedded.hash'
 export const databaseName = 'container.sqlite'
 
-/** Unpacks the whole archive into the folder. The database gets its final name last, so if it exists, everything is unpacked. */
+/**
+ * Unpacks the whole archive into the folder. The database gets its final name last: if a file with this name exists, everything is
+ * unpacked.
+ */
 export async function unpackArchive(archive: string, folder: string) {
   const database = join(folder, databaseName)
   await intoPlace(database, async (unfinished) => {
@@ -22,7 +26,7 @@ export async function unpackArchive(archive: string, folder: string) {
   chooseJournal(database)
 }
 
-/** Unpacks only the archive's database, to this path. */
+/** Unpacks only the database from the archive, to this path. */
 export async function unpackDatabase(archive: string, path: string, log: (...values: unknown[]) => void) {
   await intoPlace(path, async (unfinished) => {
     const zip = await openPromise(archive)
@@ -39,8 +43,8 @@ export async function unpackDatabase(archive: string, path: string, log: (...val
 }
 
 /**
- * Deletes a database with its journals: SQLite would otherwise apply them to the next database of this name. The journals go last, because
- * SQLite needs them as long as the database exists.
+ * Deletes a database file together with its journals: SQLite would otherwise apply them to the next database of this name. The journals go
+ * last, because SQLite needs them as long as the database exists.
  */
 export function removeDatabase(path: string) {
   for (const journal of ['', '-journal', '-wal', '-shm']) rmSync(`${path}${journal}`, { force: true })

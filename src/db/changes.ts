@@ -6,18 +6,21 @@ import { workoutRecord } from './tables/rides'
 
 export type Id = number | string
 
-/** Called with the ids of changed rows. A promise is only awaited to report its failure. */
+/**
+ * A function that is called with the ids of rows that were saved or deleted. If it returns a promise, that is only awaited to report its
+ * failure.
+ */
 export type ChangeListener = (ids: Id[]) => unknown
 
 type Event = 'saved' | 'deleted'
 const typeOf = { saved: MessageType.EntitiesSaved, deleted: MessageType.EntitiesDeleted } as const
 
-/** Tables that triggers of the database update whenever a ride is saved or deleted. */
+/** These tables contain copies of rides, which triggers of the database update whenever a ride is saved or deleted. */
 const copiesOfRides = [activity, cyclingActivity, runningActivity].map((table) => table.tableName)
 
 /**
- * Tells all processes, including this one, which rows of a table were saved or deleted. The notices contain only ids; listeners read the
- * rows if they need them.
+ * Tells all processes, including this one, which rows of a table were saved or deleted. These notices contain only the rows' ids; listeners
+ * read the rows if they need them.
  */
 export class EntityChangeManager {
   readonly #listeners: Record<Event, Map<string, SimpleEmitter<Id[]>>> = { saved: new Map(), deleted: new Map() }
@@ -30,19 +33,19 @@ export class EntityChangeManager {
     bus.subscribe(typeOf.deleted, ({ name, ids }) => this.#tell('deleted', name, ids))
   }
 
-  /** Returns a function that removes the listener. */
+  /** Calls the listener with the ids of saved rows of this table. Returns a function that removes the listener. */
   addEntitiesSavedListener(tableName: string, listener: ChangeListener): () => void {
     return this.#listen('saved', tableName, listener)
   }
 
-  /** Returns a function that removes the listener. */
+  /** Calls the listener with the ids of deleted rows of this table. Returns a function that removes the listener. */
   addEntitiesDeletedListener(tableName: string, listener: ChangeListener): () => void {
     return this.#listen('deleted', tableName, listener)
   }
 
   /**
-   * Resolves after the listeners of this process have been called. `source` identifies the writer, so that it can recognise its own
-   * notices.
+   * Tells all processes that these rows were saved. Resolves after the listeners of this process have been called. `source` identifies the
+   * writer, so that it can recognise its own notices.
    */
   publishEntitiesSaved(tableName: string, entities: readonly { id: Id }[], source?: string): Promise<void> {
     return this.#publish(
@@ -74,7 +77,7 @@ export class EntityChangeManager {
     })
   }
 
-  /** Publishes the notice. Failures are reported, not thrown, because the rows are already written. */
+  /** Tells all processes that rows were saved or deleted. Failures are reported, not thrown, because the rows are already written. */
   async #publish(event: Event, name: string, ids: Id[], source?: string) {
     if (!ids.length) return
     try {

@@ -1,4 +1,4 @@
-// Conditions for queries. The same condition works in the database and for rows in memory:
+// Conditions for database queries. The same condition also selects among the rows that a window has in memory:
 //
 //   db.deviceDetails.where((d) => and(d.supportsBluetooth.is(true), d.advertisingData.lower().trim().is(name)))
 import type { SqlValue } from '../platform/machine'
@@ -7,10 +7,10 @@ import type { StoredRow } from './model'
 import type { TableShape } from './shapes'
 
 export interface Condition {
-  /** The condition as SQL. It refers to the table by the alias "e1". */
+  /** The condition as SQL, in which "e1" stands for the table. */
   readonly sql: string
   readonly values: readonly SqlValue[]
-  /** Tests the same condition for a row in memory. */
+  /** Tells whether a row in memory meets the condition. */
   test(row: StoredRow): boolean
 }
 
@@ -39,7 +39,10 @@ export function columnsOf<R>(shape: TableShape<R>): Columns<R> {
 
 type Stored = NonNullable<SqlValue>
 
-/** A column in a condition. Values are compared in their stored form. As in SQL, null only meets the condition `is(null)`. */
+/**
+ * A column of a table, from which conditions for queries are made. Values are compared in the form in which they are stored. As in SQL,
+ * null only meets the condition `is(null)`.
+ */
 export class Term<T> {
   constructor(
     private readonly sql: string,
@@ -87,12 +90,12 @@ export class Term<T> {
     return this.#where(`INSTR(?, ${this.sql}) > 0`, whole, (stored) => whole.includes(String(stored)))
   }
 
-  /** Converts only A to Z to small letters, like SQLite's LOWER. */
+  /** The text in small letters. Only A to Z are converted, like in SQLite's LOWER. */
   lower(this: Term<string | null>): Term<string | null> {
     return this.#through('LOWER', (text) => text.replace(/[A-Z]+/g, (letters) => letters.toLowerCase()))
   }
 
-  /** Removes spaces at both ends, but no other white space, like SQLite's TRIM. */
+  /** The text without spaces at both ends. Other white space stays, like in SQLite's TRIM. */
   trim(this: Term<string | null>): Term<string | null> {
     return this.#through('TRIM', (text) => text.replace(/^ +| +$/g, ''))
   }
@@ -108,11 +111,11 @@ export class Term<T> {
   }
 
   /**
-   * Tests whether the value is in the list. The list is passed as a single JSON value, because SQLite allows at most 32,766 values in a
-   * statement.
+   * Returns the condition that the column's value is in the list, or isn't. The list is passed as a single JSON value, because SQLite
+   * allows at most 32,766 values in a statement.
    */
   #among(operator: string, values: readonly unknown[], wanted: boolean): Condition {
-    // As in SQL, null meets the condition `noneOf([])`, but `noneOf` of no other list.
+    // As in SQL, a column that is null meets the condition `noneOf([])`, but not `noneOf` with any values.
     if (!values.length) return { sql: wanted ? '0' : '1', values: [], test: () => !wanted }
     const list = new Set(values.map(this.store))
     const sql = `${this.sql} ${operator} (SELECT value FROM json_each(?))`

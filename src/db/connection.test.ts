@@ -13,7 +13,7 @@ let path: string
 let queue: TransactionLockQueue
 const opened: DesktopDbConnection[] = []
 
-/** Opens a connection that stands for another process, which makes no difference to SQLite. */
+/** Opens another connection to the database, as if by another process. For SQLite it makes no difference. */
 function connect(waits = { busy: 300, idle: 200 }) {
   const connection = new DesktopDbConnection(async () => openSqlite(path, mainLease(queue), waits))
   opened.push(connection)

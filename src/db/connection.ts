@@ -5,33 +5,36 @@ type Values = Statement['values']
 
 /** A connection to a database file, or to an open transaction. It works the same way in pages and in Node processes. */
 export interface DbConnection {
-  /** Runs any number of SQL statements without parameters. */
+  /** Runs a text with any number of SQL statements, which can't have parameters. */
   executeSql(sql: string): Promise<void>
   executeStatement(sql: string, values?: Values): Promise<StatementResult>
-  /** Runs statements in order. A page sends them to its Node process as one message. When one fails, the earlier ones aren't undone. */
+  /** Runs SQL statements in order. A page sends them to its Node process as one message. When one fails, the earlier ones aren't undone. */
   executeStatements(statements: Statement[]): Promise<StatementResult[]>
-  /** Returns each row as a record with the query's column names as keys. */
+  /** Runs a query and returns each row as a record with the column names as keys. */
   readStatement(sql: string, values?: Values): Promise<SqlRecord[]>
-  /** Returns each row as a list of values, in the order of the query's columns. */
+  /** Runs a query and returns each row as a list of values, in the order of the query's columns. */
   repositoryReadStatement(sql: string, values?: Values): Promise<SqlValue[][]>
   /**
-   * Runs `work` in a transaction and commits it, or rolls back when `work` fails. No other process can write meanwhile. Only statements
-   * that use the connection passed to `work` belong to the transaction; all others wait for its end.
+   * Runs `work` in a transaction and commits it, or rolls back when `work` fails. No other process can write to the database meanwhile.
+   * Only statements that use the connection passed to `work` belong to the transaction; all others wait for its end.
    */
   transaction<T>(work: (connection: DbConnection) => Promise<T>, hooks?: TransactionHooks): Promise<T>
-  /** True for the connection that a transaction passes to its work. */
+  /** True if this connection belongs to an open transaction, which has passed it to its `work`. */
   readonly isTransaction: boolean
-  /** Runs `notice` after the changes are committed: at once when there's no transaction. */
+  /** Calls the function `notice` once the transaction's changes are committed, or at once when there's no transaction. */
   whenCommitted(notice: () => Promise<void>): Promise<void>
 }
 
 export interface TransactionHooks {
-  /** A failure of this hook rolls the transaction back. */
+  /** Called before the transaction is committed. If it fails, the transaction is rolled back. */
   beforeCommit?(): unknown
   afterCommit?(): unknown
 }
 
-/** The two databases: the member's data, and the reference data that is shipped with the application. */
+/**
+ * The connections to the two databases: the first has the member's data, the second the reference data that is shipped with the
+ * application.
+ */
 export const IDbConnection: NamedToken<DbConnection> = token('IDbConnection')
 export const IEmbeddedDbConnection: NamedToken<DbConnection> = token('IEmbeddedDbConnection')
 
@@ -93,7 +96,10 @@ class Connection implements DbConnection {
     else await notice()
   }
 
-  /** Logs failures with the SQL text, but without the parameters, because they may contain the member's data. */
+  /**
+   * Runs an operation of the database. A failure is logged with the SQL text, but without the parameters, because they may contain the
+   * member's data.
+   */
   async #on<T>(operation: string, sql: string | undefined, run: (file: SqliteFile) => Promise<T>): Promise<T> {
     try {
       return await run(await this.file())
@@ -104,11 +110,14 @@ class Connection implements DbConnection {
   }
 }
 
-/** Opens its file at the first use, and again at the first use after `close`. */
+/** A connection that opens the database file at the first use, and again at the first use after `close`. */
 export class DesktopDbConnection extends Connection {
   #file?: Promise<SqliteFile>
 
-  /** `open` opens an existing file, for example `() => machine.sqlite('container.sqlite')`. It never creates one. */
+  /**
+   * `open` returns an open database file, for example `() => machine.sqlite('container.sqlite')`. The file must exist: it isn't created
+   * here.
+   */
   constructor(open: () => Promise<SqliteFile>) {
     super(
       () =>

@@ -14,7 +14,7 @@ import { createTestDatabase, sampleRow } from './test-database'
 const connection = await createTestDatabase()
 const bus = new MessageBus()
 
-/** Creates the context of another process. All of them share the file and the bus. */
+/** Opens the database tables as another process would. All these processes share the database file and the message bus. */
 function open({ id = 7, locale = null as Locale | null, isManaged = false } = {}) {
   const members = observable({ current: { id, locale } as { id: number; locale: Locale | null } | null })
   const fail = (error: unknown) => expect.fail(String(error))
@@ -31,7 +31,7 @@ test('A row of each table can be saved, read back unchanged and deleted', async 
   for (const set of sets) {
     const { tableName } = set.table
     const row = sampleRow(connection, set.table)
-    if (set === db.workoutLevels) continue // This is a view, which can't be written.
+    if (set === db.workoutLevels) continue // This table is a view, which can't be written.
     await set.save({ ...row })
     const read = await set.get(row.id)
     expect(read?.row, tableName).toEqual(row)
@@ -145,7 +145,7 @@ test("Saving writes only the edited fields, and doesn't restore a deleted row", 
   const workout = (await here.workouts.get(30))!
   const stored = () => connection.db.prepare('SELECT name, tss, hasText FROM Workout WHERE id = 30').get()
   workout.name = 'Steep hill'
-  // When this save begins, the window doesn't know the other change yet.
+  // When this save begins, the window doesn't know yet that another process has changed the row.
   const saves = [there.workouts.update({ id: 30, tss: 50 }), here.workouts.save(workout)]
   expect({ all: await Promise.all(saves), stored: stored() }).toEqual({
     all: [true, true],

@@ -19,17 +19,19 @@ export interface SignedInMember {
     hasRole?(role: MemberRole): boolean
   } | null
   readonly timezoneId?: string
-  /** The date of the member's today, as midnight in UTC. */
+  /** The present date in the member's time zone, as midnight in UTC. */
   readonly todaysDate?: DateTime | null
-  /** The member's id, which is known before the member's row has been read. */
+  /** The id of the signed-in member, which is known before the member's row has been read from the database. */
   readonly memberId?: number | null
-  /** The context with the tables that are needed to know the member, such as the settings. Other contexts use its sets. */
+  /**
+   * The `DbContext` with the tables that are needed to know the member, such as the settings. Others use its tables instead of their own.
+   */
   readonly db?: DbContext
 }
 
 /**
- * Provides a `DbSet` for each table. The main context of a window calls `setIsManagedByScopedContainer` before its first query. From then
- * until `dispose`, it keeps all rows that it has read in memory, and these rows follow every change.
+ * Gives access to the database: a `DbSet` for each table. A window calls `setIsManagedByScopedContainer` before its first query. From then
+ * until `dispose`, all rows that it has read stay in memory, and follow every change in the database.
  */
 export class DbContext {
   readonly #sets = new Map<TableShape, DbSet>()
@@ -61,12 +63,14 @@ export class DbContext {
     this.#isManaged = true
   }
 
-  /** Stops following changes. Queries still work afterwards, but their results no longer update. */
+  /** Stops updating the rows in memory. Queries still work afterwards, but their results no longer change. */
   dispose = () => {
     for (const set of this.#sets.values()) set.dispose()
   }
 
-  /** Creates the set of a table. If the table has a column `memberId`, the set contains only rows of the signed-in member. */
+  /**
+   * Creates the `DbSet` that reads and writes a table. If the table has a column `memberId`, it contains only rows of the signed-in member.
+   */
   protected dataSet<R extends Keyed, E extends Model<R> = PlainModel<R>>(table: TableShape<R>, options?: SetOptions<R, E>): DbSet<R, E> {
     const known = this.memberService.db?.set(table)
     if (known) return known as DbSet<R, E>

@@ -3,20 +3,21 @@ import { restored } from '../core/bus/package'
 import type { SqlValue } from '../platform/machine'
 import type { ColumnShape, TableShape } from './shapes'
 
-/** Converts the values of a column: `to` from the stored form, `from` into the stored form. */
+/** Converts the values of a database column: `to` from the stored form to the one that the code uses, `from` back into the stored form. */
 export interface Converter<T> {
   to(stored: SqlValue): T
   from(value: T): SqlValue
 }
 
-/** The number of ticks (100 ns each) from 0001-01-01 to 1970-01-01. */
+/** The database stores times as ticks: units of 100 ns since the year 1. This is the number of ticks until 1970-01-01. */
 const ticksAtEpoch = 621355968000000000
 export const ticksPerSecond = 10_000_000
 const ticksPerMillisecond = 10_000
 
 /**
- * Stores times as ticks, cut to whole seconds. Ticks of whole seconds are multiples of 128, so JavaScript numbers can hold them exactly.
- * Times from other programs may include milliseconds and are rounded to 128 ticks; half of that (64) is added before the rest is cut off.
+ * Stores times in the database as ticks (units of 100 ns), cut to whole seconds. Ticks of whole seconds are multiples of 128, so JavaScript
+ * numbers can hold them exactly. Times from other programs may include milliseconds and are rounded to 128 ticks; half of that (64) is
+ * added before the rest is cut off.
  */
 export const ticksDateConverter: Converter<DateTime> = {
   to: (stored) => DateTime.fromMillis(Math.floor((Number(stored) - ticksAtEpoch + 64) / ticksPerMillisecond), { zone: 'utc' }),
@@ -43,13 +44,13 @@ export const booleanConverter: Converter<boolean> = {
   from: (value) => (value ? 1 : 0),
 }
 
-/** Stores any value as JSON. Times and durations in it are stored as ISO text and converted back. */
+/** Stores any value in a database column as JSON. Times and durations in it are stored as ISO text and converted back. */
 export const jsonConverter: Converter<any> = {
   to: (stored) => JSON.parse(stored as string, convertJsonValue),
   from: (value) => (value === undefined ? null : JSON.stringify(value, isoText)),
 }
 
-/** Extends the converter for columns that may be null. */
+/** Returns a converter for a database column that may be null: it does the same as the given one, but leaves null unchanged. */
 export function passNull<T>(converter: Converter<T>): Converter<T | null> {
   return {
     to: (stored) => (stored === null || stored === undefined ? null : converter.to(stored)),
@@ -58,17 +59,17 @@ export function passNull<T>(converter: Converter<T>): Converter<T | null> {
 }
 
 const timeOfDayText = /^\d\d:\d\d:\d\d$/
-/** Keys whose values members type. They stay text, even if they look like a duration, as "P90D" does. */
+/** Fields in stored JSON whose values members type. They stay text, even if they look like a duration, as "P90D" does. */
 const writtenByPeople = ['Name', 'Notes']
 
-/** Converts a text in stored JSON to a time or a duration if its form or its key says so. */
+/** Converts a text in stored JSON to a time or a duration, if its format or the name of its field says that it is one. */
 export function convertJsonValue(key: string, value: unknown): unknown {
   if (typeof value !== 'string' || writtenByPeople.includes(key)) return value
   if ((key === 'TimeOfDay' || key === 'TimeOfDate') && timeOfDayText.test(value)) return Duration.fromISOTime(value)
   return restored(value)
 }
 
-/** Converts the rows of a table between their stored form and records. */
+/** Converts the rows of a table between the form in which the database stores them and records. */
 export class ValueConverter<R> {
   constructor(readonly tableShape: TableShape<R>) {}
 
@@ -78,7 +79,9 @@ export class ValueConverter<R> {
     return toStored(column, value, this.tableShape.tableName)
   }
 
-  /** Converts a row: either a list of values in the order of the table's columns, or a record with column names as keys. */
+  /**
+   * Converts a stored row to a record. The row is either a list of values in the order of the table's columns, or has column names as keys.
+   */
   toEntity(row: StoredValues, properties?: readonly string[]): R {
     return this.toEntities([row], properties)[0]!
   }
@@ -121,7 +124,7 @@ function valid<T extends DateTime | Duration>(value: T): T {
 }
 
 /**
- * A replacer for `JSON.stringify` that writes times and durations as ISO text. It reads the original value from `this`, because `shown` has
+ * A function for `JSON.stringify` that writes times and durations as ISO text. It reads the original value from `this`, because `shown` has
  * already been converted.
  */
 function isoText(this: any, key: string, shown: unknown) {

@@ -3,10 +3,13 @@ import { logFolder, newTickId } from '../core/logging/log-files'
 import type { Machine } from '../platform/machine'
 
 const folder = 'AppDataZips'
-/** Files and folders with one of these words in their name aren't packed: they can be downloaded again, or are packed separately. */
+/**
+ * Files and folders with one of these words in their name don't get into the archive for support: they can be downloaded again, or are
+ * packed separately.
+ */
 const excluded = [folder, 'Media', 'Workouts', logFolder]
 
-/** Packs the data directory into an archive for support, which the next sync uploads. */
+/** Packs the member's data directory into an archive for support, which the next sync uploads. */
 export class DataArchive {
   constructor(
     private readonly files: FileSystem,
@@ -17,7 +20,7 @@ export class DataArchive {
     const { files } = this
     const archive = `${folder}/${newTickId()}_${memberId}.zip`
     await files.mkdir(folder)
-    // These files were left by a backup that was interrupted.
+    // Delete files that an interrupted call has left.
     for (const name of await files.getFiles(folder)) if (name.endsWith('.temp')) await files.delete(`${folder}/${name}`)
     const names = (await files.getFiles('')).filter((name) => !excluded.some((part) => name.includes(part)))
     const databases = names.filter((name) => name.endsWith('.sqlite'))
@@ -26,7 +29,7 @@ export class DataArchive {
       for (const { name, path } of copies) await this.#copyDatabase(name, path)
       const paths = (await files.exists(logFolder)) ? await files.getFilesNonLocked(logFolder) : []
       for (const name of names) {
-        // Leave out the databases and their journals: the copies contain both.
+        // Leave out the original databases and their journals: the archive gets copies that contain both.
         if (databases.some((database) => name.startsWith(database))) continue
         if (await files.isFile(name)) paths.push(await files.resolve(name))
         else for (const { path } of await files.readDirRecursivly(name, true)) paths.push(path)
@@ -39,7 +42,7 @@ export class DataArchive {
     }
   }
 
-  /** Makes the next start delete all data except the archives. It looks for this file. */
+  /** Makes the application delete all its data at the next start, except archives for support. The start looks for this file. */
   clearAtNextStart(): Promise<void> {
     return this.files.write('clear_app_data', '')
   }

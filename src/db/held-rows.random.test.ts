@@ -21,7 +21,10 @@ import {
 import { createTestDatabase, sampleRow } from './test-database'
 import { RandomNetwork } from './test-network'
 
-/** The number of the first random history. `SEED=17 npx vitest run src/db/held-rows.random.test.ts` begins with history 17. */
+/**
+ * Each test runs a random sequence of events, a history, that depends only on its number. This is the first number: `SEED=17 npx vitest run
+ * src/db/held-rows.random.test.ts` begins with history 17.
+ */
 const firstSeed = Number(process.env.SEED ?? 1)
 const histories = 200
 const steps = 40
@@ -54,18 +57,20 @@ class Tables extends DbContext {
   })
 }
 
-/** A table whose rows are created, changed and deleted at random. */
+/** A database table whose rows the test creates, changes and deletes at random. */
 interface Kind {
   table: TableShape
   /**
-   * Makes a column's new value from a number. Each value is used only once, except in links, so that an old value is recognised when it
-   * returns.
+   * For each column that the test changes: makes a new value from a number. Each value is used only once, except in links to other rows, so
+   * that an old value is recognised when it returns.
    */
   edits: { readonly [column: string]: (value: number) => unknown }
-  /** Returns the values that a screen shows of a row. `sql` selects the values that it should show. */
+  /**
+   * Returns the values of a row that a simulated screen shows. The query `sql` reads the same values from the database, to compare them.
+   */
   shows(row: any): unknown[]
   sql: string
-  /** The column that is shown second. Some lists contain only rows in which it's positive. */
+  /** The column whose value a simulated screen shows second. Some lists contain only rows in which it's positive. */
   balance?: string
   include?: string
 }
@@ -123,7 +128,7 @@ const subjects = [[workouts, favorites, texts], [ownWorkouts, links], [notes], [
 test('Three windows show what the database contains, in whatever order they write, read and receive changes', async () => {
   for (let seed = firstSeed; seed < firstSeed + histories; seed++) {
     const { faults } = await History.run(seed, steps)
-    // After a failure, find the shortest beginning of the history that also fails.
+    // After a failure, find out how few steps of the random history are enough to cause it.
     for (let length = 1; faults.length && length < steps; length++) {
       const beginning = await History.run(seed, length)
       expect(beginning.faults, `SEED=${seed}\n${beginning.events.join('\n')}\n`).toEqual([])
@@ -132,7 +137,7 @@ test('Three windows show what the database contains, in whatever order they writ
   }
 }, 300_000)
 
-/** All values that each key has had, in order; undefined while it was deleted. */
+/** Remembers all values that each field of the database has had, in order; undefined while its row was deleted. */
 class Past {
   readonly #values = new Map<string, unknown[]>()
 
@@ -141,7 +146,7 @@ class Past {
   last = (key: string) => this.#values.get(key)?.at(-1)
   clear = () => this.#values.clear()
 
-  /** Adds a value. Returns an error text when an earlier value has returned. */
+  /** Adds the present value of a field. Returns an error text if it's an earlier value that has returned. */
   add(key: string, value: unknown): string | undefined {
     const values = this.#values.get(key) ?? []
     if (value === values.at(-1)) return undefined
@@ -156,7 +161,7 @@ class History {
   readonly faults: string[] = []
   readonly random: Random
   readonly network: RandomNetwork
-  /** The tables of this history. They are often related, so that several windows use the same rows. */
+  /** The tables that this random history changes. They are often related, so that several windows use the same rows. */
   readonly kinds: Kind[]
   readonly #unfinished = new Set<string>()
   readonly #ids = new Map<string, (string | number)[]>()
@@ -204,8 +209,8 @@ class History {
   }
 
   /**
-   * Returns all ids that were ever used in a table. A deleted id is never used again. Settings and favourites of two members may have the
-   * same id.
+   * Returns all ids that the test has ever used in a table. The id of a deleted row is never used again. Settings and favourites of two
+   * members may have the same id.
    */
   idsOf({ table: { tableName, memberKey } }: Kind, { id }: Person): (string | number)[] {
     const key = memberKey ? `${tableName} of ${id}` : tableName
@@ -215,8 +220,8 @@ class History {
   }
 
   /**
-   * Records the last edit of a column in each window: in the end, one of them must be stored. Returns a function that tells whether this
-   * edit was written.
+   * Records each window's last edit of a field: in the end, one of these edits must be stored. Returns a function that tells whether this
+   * edit was written or replaced by a later one.
    */
   expect(window: string, { table, row }: Model<any>, column: string, value: unknown): () => boolean {
     const key = keyOf(table, row, column)
@@ -226,7 +231,7 @@ class History {
     return () => this.#stored.has(key, edit.value) || edits.get(window) !== edit
   }
 
-  /** Starts asynchronous work without waiting for it, and records its failure. */
+  /** Starts asynchronous work without waiting for it. If it fails, the test fails at its end. */
   begin(what: string, work: () => Promise<unknown>) {
     const event = `${this.events.push(what)}. ${what}`
     this.#unfinished.add(event)
@@ -263,14 +268,14 @@ interface Screen {
   person: Person | null
   rows(): readonly Model<any>[]
   isBalanced?: boolean
-  /** The row, on a screen that shows a single one. */
+  /** The row that the screen shows, if it shows a single one. */
   row?: Model<any>
 }
 
 class Window {
   readonly #members = observable({ current: null as Person | null }, undefined, { deep: false })
   readonly #db: Tables
-  /** False in windows that open only single rows. They process fewer change notices. */
+  /** False in simulated windows that open only single rows. They process fewer notices of changed rows. */
   readonly #opensLists: boolean
   readonly #screens: (Screen & { shown: unknown[][]; past: Past; close(): void })[] = []
 
@@ -329,7 +334,7 @@ class Window {
     const { table, balance, include } = kind
     const isBalanced = balance !== undefined && history.random.chance(0.5)
     const title = `${isBalanced ? 'some' : 'all'} of ${table.tableName}`
-    // This list must load its table: a link that is added later doesn't load its workout.
+    // A list of these workouts must load the whole table: otherwise, a workout that is linked to the member later isn't loaded.
     const isLoading = kind === ownWorkouts || history.random.chance(0.3)
     this.#begin(`${isLoading ? 'loads and ' : ''}opens ${title}`, async () => {
       if (isLoading) await this.#set(kind).load()
@@ -369,7 +374,7 @@ class Window {
       const isStored = history.expect(this.name, row, column, edit(value))
       for (let pause = history.random.below(4); pause > 1; pause--) await history.network.travel()
       const set = this.#set(kind)
-      // `saveBatch` uses a transaction, which starts later than other statements.
+      // Sometimes save with `saveBatch`: it uses a transaction, which starts later than other statements.
       if (history.random.chance(0.3)) await set.saveBatch([row])
       else if ((await set.save(row)) && !isStored()) throw new Error("isn't stored")
     })
@@ -380,12 +385,12 @@ class Window {
     if (kind && row) this.#begin(`deletes ${kind.table.tableName} ${row.row.id}`, () => this.#set(kind).delete(row))
   }
 
-  /** Compares every screen with the database. Call it when all messages have arrived. */
+  /** Compares what every simulated screen shows with the database. Call it when all messages between the windows have arrived. */
   check() {
     for (const { kind, title, shown, isBalanced, row, person } of this.#screens) {
       const all = connection.db.prepare(kind.sql).raw().all(this.person) as unknown[][]
       const wanted = all.filter(([id, balance]) => (row ? id === row.row.id : !isBalanced || (balance as number) > 0))
-      // A screen may keep showing a row that was deleted or belongs to a previous member.
+      // Don't compare a single row that was deleted or belongs to a previous member: a screen may keep showing it.
       if (row && (!wanted.length || person !== this.person)) continue
       const [ours, theirs] = [shown, wanted].map((rows) => `${rows.map((row) => JSON.stringify(row)).sort()}`)
       const since = person === this.person ? '' : ' since another sign-in'
@@ -416,7 +421,7 @@ class Window {
     screen.close = autorun(() => {
       this.#lookForOthers(kind, screen.rows())
       screen.shown = screen.rows().map(kind.shows)
-      // Only check the first two values: English texts return when their translation is deleted.
+      // Only check the first two values that the screen shows: others may return, such as an English text whose translation is deleted.
       for (const [id, ...values] of screen.shown) {
         for (const at of [0, 1]) {
           const fault = past.add(`${kind.table.tableName} ${id}: ${at}`, values[at])
@@ -435,7 +440,7 @@ class Window {
 
   #anyRow() {
     const rows = this.#screens.flatMap(({ kind, rows }) => rows().map((row) => ({ kind, row })))
-    // Prefer the first rows, so that the windows often edit the same ones.
+    // Mostly choose one of the first rows, so that the windows often edit the same ones.
     return rows[Math.floor(rows.length * this.history.random.next() ** 3)]
   }
 }

@@ -7,13 +7,16 @@ import { describeError } from '../core/logging/errors'
 import { type Migration, MigrationKind } from './migrations/migration'
 
 export interface OlderInstallation {
-  /** The folder that contains the data directories of all editions. */
+  /** The folder that contains the data directories of all editions of the application. */
   dataRoot: string
   isBeta: boolean
   platform?: NodeJS.Platform
 }
 
-/** Copies the data. It can be called again: completed steps are skipped, and failed ones are tried again. */
+/**
+ * Copies the member's data from the database of an older edition. It can be called again: completed steps are skipped, and failed ones are
+ * tried again.
+ */
 export function copyLegacyData(container: Database.Database, installation: OlderInstallation) {
   const log = (message: string, tag = '(general)') => console.log(`Legacy Data Migration - ${tag}: ${message}`)
   log('starting')
@@ -22,7 +25,7 @@ export function copyLegacyData(container: Database.Database, installation: Older
   try {
     container.prepare('ATTACH ? AS older').run(path)
   } catch (error) {
-    // A damaged file of an old edition mustn't keep this one from starting.
+    // A damaged database of an older edition mustn't keep this one from starting.
     return console.error(`Legacy Data Migration: ${path} can't be read, so nothing is taken over from it.`, error)
   }
   try {
@@ -45,9 +48,9 @@ function findOlderDatabase({ dataRoot, isBeta, platform = process.platform }: Ol
 
 interface Step {
   tag: string
-  /** Checks whether the data may be copied, and logs the reason if not. */
+  /** Tells whether this step may copy its data from the older edition, and logs the reason if not. */
   canMigrate(container: Database.Database, log: (message: string) => void): boolean
-  /** Copies the data and returns the number of rows that were found in the older database. */
+  /** Copies data from the older edition's database and returns the number of rows that were found there. */
   migrate(container: Database.Database): number
 }
 
@@ -101,7 +104,10 @@ export interface ImportReports {
   handleError(error: unknown, data: { source: string }): unknown
 }
 
-/** Converts the copied device tables. A step that fails is reported and not tried again, because the member can pair the device anew. */
+/**
+ * Converts the tables about paired devices that were copied from an older edition. A step that fails is reported and not tried again,
+ * because the member can pair the device anew.
+ */
 export const importDeviceData = (reports: ImportReports): Migration => ({
   kind: MigrationKind.DesktopOnly,
   timestamp: 1554130064217,
@@ -120,7 +126,7 @@ export const importDeviceData = (reports: ImportReports): Migration => ({
   },
 })
 
-/** Inserts one row for each member and device, unless the table already has one. */
+/** Returns SQL that inserts one row for each member and device, unless the table already has one. */
 const oncePerDevice = (table: string, columns: string, values: string, from: string, where = 'TRUE') => `
   INSERT INTO ${table} (memberId, deviceId, ${columns}) SELECT device.MemberId, device.DeviceId, ${values} FROM ${from}
   WHERE ${where} AND NOT EXISTS (SELECT 1 FROM ${table} own WHERE own.memberId = device.MemberId AND own.deviceId = device.DeviceId)
@@ -130,14 +136,20 @@ const withTable = (table: string, alias: string) =>
   `Legacy_Device device JOIN ${table} ${alias} ON ${alias}.MemberId = device.MemberId AND ${alias}.DeviceId = device.Id`
 const withSettings = withTable('Legacy_TrainerSettings', 'settings')
 
-/** A mode is stored as "Resistance:0.4" or "Standard:3". Without a number after the colon it can't be converted. */
+/**
+ * Returns SQL that tells whether a trainer's mode can be converted. The older edition stored it as "Resistance:0.4" or "Standard:3".
+ * Without a number after the colon it can't.
+ */
 const hasMode = (prefix: string, ...types: string[]) => {
   const rest = `SUBSTR(settings.Mode, ${prefix.length + 1})`
   const isNumber = `CASE WHEN json_valid(${rest}) THEN json_type(${rest}) END IN (${types.map((type) => `'${type}'`).join(', ')})`
   return `settings.Mode LIKE '${prefix}%' AND ${isNumber}`
 }
 
-/** The older edition appended numbers to the reported name: "Trainer 2" or "Trainer #2". Such names weren't chosen by the member. */
+/**
+ * SQL to find names that members have chosen for their devices. The older edition also appended numbers to the names that devices report,
+ * such as "Trainer 2" or "Trainer #2"; these weren't chosen by the member.
+ */
 const afterReportedName = 'SUBSTR(CustomName, LENGTH(ReportedName) + 1)'
 const beforeNumber = `RTRIM(${afterReportedName}, '0123456789')`
 const isOwnName = `(SUBSTR(CustomName, 1, LENGTH(ReportedName)) <> ReportedName

@@ -5,28 +5,28 @@ import { loadRelated, relatedTo } from './related-rows'
 import type { DbSet } from './sets'
 import type { TableShape } from './shapes'
 
-/** The stored values of a row, in the order of the table's columns. */
+/** A row of a table as the database stores it: a list of values in the order of the table's columns. */
 export type StoredRow = readonly SqlValue[]
 
-/** A write operation that saves edits of one or more rows. */
+/** One write to the database that saves edits of one or more rows. */
 export interface Save {
   /**
-   * The number of the latest query that had started when the write finished; Infinity until then. Only later queries return the written
-   * values.
+   * Queries are numbered. This is the number of the latest one that had started when the write finished; Infinity until then. Only later
+   * queries return the written values.
    */
   question: number
   hasFailed?: boolean
-  /** Resolves to false when a row had been deleted. */
+  /** Settles when the write has finished. Resolves to false when one of the rows had been deleted. */
   done?: Promise<boolean>
 }
 
-/** The type of a row's object when the table has no class of its own. */
+/** The type of a row's object when its table has no class of its own. */
 export type PlainModel<R extends object> = Model<R> & R
 
 export type ModelClass<R extends object, E = PlainModel<R>> = new (source: R | StoredRow, dbSet?: DbSet<any, any>) => E
 
 /**
- * Returns the base class for the rows of a table:
+ * Returns a base class for the rows of this table. The table's own class extends it:
  *
  *   class CustomPlanPhase extends modelOf(customPlanPhase) {
  *     declare readonly plan?: Plan | null
@@ -36,8 +36,8 @@ export type ModelClass<R extends object, E = PlainModel<R>> = new (source: R | S
  *     }
  *   }
  *
- * Each column becomes a property, and so does each related row that the class declares and the context has a navigation for. Screens
- * observe the rows that they read. All getters of the class become MobX computed values: see README.md.
+ * Each column becomes a property of the class. So does each related row that the class declares, such as `plan`, if the relation between
+ * the tables is defined. Screens observe the rows that they read. All getters of the class become MobX computed values: see README.md.
  */
 export function modelOf<R extends object>(shape: TableShape<R>): ModelClass<R> {
   class Row extends Model<R> {}
@@ -57,7 +57,7 @@ export function modelOf<R extends object>(shape: TableShape<R>): ModelClass<R> {
   return Row as unknown as ModelClass<R>
 }
 
-/** Adds the properties for related rows that the class declares. */
+/** Adds properties to the class of a table's rows, with which code reads related rows: `names` are like "plan". */
 export function addNavigation(type: ModelClass<any, any>, names: readonly string[]) {
   for (const name of names.filter((name) => !(name in type.prototype))) {
     Object.defineProperty(type.prototype, name, {
@@ -70,8 +70,9 @@ export function addNavigation(type: ModelClass<any, any>, names: readonly string
 }
 
 /**
- * A row together with its unsaved edits, which the whole window shares. Columns are converted when they are first read: a `DateTime` takes
- * 680 bytes, and most are never read. In an object that was never saved, all columns count as edits.
+ * A row of a table together with its unsaved edits, which all screens of the window share. Columns are converted from their stored form
+ * when they are first read: a `DateTime` takes 680 bytes, and most are never read. In an object that was never saved, all columns count as
+ * edits.
  */
 export class Model<R extends object> {
   declare readonly table: TableShape<R>
@@ -79,11 +80,11 @@ export class Model<R extends object> {
   #stored?: StoredRow
   #converted?: Partial<Record<keyof R, unknown>>
   #edits?: Partial<R>
-  /** Values that were written, or are being written, since the row was last read. */
+  /** The row's values that were written to the database, or are being written, since the row was last read from there. */
   #written?: Map<string, { value: unknown; save: Save }>
   #attached?: Map<string, unknown>
   #derived?: Map<() => unknown, IComputedValue<unknown>>
-  /** Created when the row is first observed. */
+  /** Tells MobX observers when the row changes. Created when the row is first observed. */
   #changes?: IAtom
 
   constructor(source: R | StoredRow, dbSet?: DbSet<any, any>) {
@@ -93,7 +94,7 @@ export class Model<R extends object> {
     deriveGetters(new.target.prototype)
   }
 
-  /** The set that the row was read from or saved to. */
+  /** The `DbSet` (a table with its rows) that this row was read from or saved to. */
   get dbSet(): DbSet<any, any> | undefined {
     return this.#dbSet
   }
@@ -106,20 +107,20 @@ export class Model<R extends object> {
     return this.#stored !== undefined
   }
 
-  /** The row as it's stored. Reading it isn't observed. */
+  /** The row as the database stores it. MobX doesn't observe reading it. */
   get stored(): StoredRow | undefined {
     return this.#stored
   }
 
-  /** Returns the stored value of a column or, for a new object, the value that will be stored. Reading it isn't observed. */
+  /** Returns a column's value as the database stores it or, for a new object, will store it. MobX doesn't observe reading it. */
   storedIn(column: keyof R): SqlValue {
     const shape = this.table.columns[column]
     return this.#stored ? this.#stored[shape.at]! : toStored(shape, this.#edits?.[column], this.table.tableName)
   }
 
   /**
-   * The stored row without edits, with texts in their original language. To copy a row, copy this and not the object: its columns are
-   * properties of its class.
+   * The row as it's stored in the database, without edits and translations. To copy a row, copy this record and not the object: the
+   * object's columns are properties of its class, which aren't copied.
    */
   get row(): R {
     this.#follow()
@@ -133,8 +134,8 @@ export class Model<R extends object> {
   }
 
   /**
-   * Returns the value that the column's property shows: the edit if there is one, else the text in the member's language, else the stored
-   * value.
+   * Returns the value of a column as screens show it: the unsaved edit if there is one, else the text in the member's language, else the
+   * stored value.
    */
   read(column: string): unknown {
     this.#follow()
@@ -143,15 +144,15 @@ export class Model<R extends object> {
     return this.dbSet?.translated(this, column) ?? this.#read(column as keyof R)
   }
 
-  /** Edits several columns in a single change. A column that is set back to its stored value no longer counts as edited. */
+  /** Edits several columns of the row in a single change. A column that is set back to its stored value no longer counts as edited. */
   assign(changes: Partial<R>) {
     this.#edits = this.#unlikeStored({ ...this.#edits, ...changes })
     this.#changes?.reportChanged()
   }
 
   /**
-   * Marks the edits as being saved and returns them. Edits that another running save already includes are left out. For a new object, these
-   * are all columns.
+   * Marks the row's edits as being saved and returns them. Edits that another running save already includes are left out. For a new object,
+   * these are all columns.
    */
   beginSave(save: Save, dbSet: DbSet<any, any>): Partial<R> {
     this.#dbSet ??= dbSet
@@ -164,12 +165,15 @@ export class Model<R extends object> {
     return Object.fromEntries(edits) as Partial<R>
   }
 
-  /** Saves whose written values haven't been read back yet. */
+  /** The writes to the database whose values haven't been read back into this row yet. */
   get saves(): readonly Save[] {
     return [...(this.#written?.values() ?? [])].map(({ save }) => save).filter((save) => !save.hasFailed)
   }
 
-  /** Updates the row with newly read values. Edits are kept, unless they were written before this query started. */
+  /**
+   * Updates the row with values that a query has read from the database. Unsaved edits are kept, unless they were written before this query
+   * started.
+   */
   take(stored: StoredRow, question = Number.POSITIVE_INFINITY) {
     const before = this.#stored
     const edits = this.#edits ?? {}
@@ -182,32 +186,34 @@ export class Model<R extends object> {
     if (!this.#written?.size) this.#written = undefined
     this.#stored = stored
     this.#edits = this.#unlikeStored(kept as Partial<R>)
-    // Keep the converted values of unchanged columns, so that their observers needn't run.
+    // Keep the converted values of columns that haven't changed, so that their observers needn't run.
     const converted = Object.keys(this.#converted ?? {}) as (keyof R)[]
     for (const column of converted) if (!isSame(before, stored, this.table.columns[column].at)) delete this.#converted![column]
     const hasChanged = stored.some((_, at) => !isSame(before, stored, at)) || countOf(this.#edits) !== countOf(edits)
     if (hasChanged) this.#changes?.reportChanged()
   }
 
-  /** Returns the related row or rows of a navigation; null or an empty list until they have been read. */
+  /** Returns the related row or rows with this name, such as "plan"; null or an empty list until they have been read. */
   related(name: string): unknown {
     return this.dbSet?.held ? relatedTo(this, name) : this.#attached?.get(name)
   }
 
-  /** Loads related rows. Call it before code that must know whether there are any. `path` is like "workout.favorite". */
+  /**
+   * Loads rows that are related to this one. Call it before code that must know whether there are any. `path` is like "workout.favorite".
+   */
   async load(path: string): Promise<void> {
     if (this.dbSet) await loadRelated(this.dbSet, [this], path.split('.'))
   }
 
-  /** Sets related rows, in contexts that hold no rows in memory. */
+  /** Stores the rows that are related to this one, where the window keeps no rows of whole tables in memory. */
   attach(name: string, related: unknown) {
     this.#attached ??= new Map()
     this.#attached.set(name, related)
   }
 
   /**
-   * Returns the value of a getter. Observers get a cached computed value; outside of observers it's computed at each call, because MobX
-   * doesn't keep unobserved values current.
+   * Returns the value of one of the class's getters. MobX observers get a cached value; for other code it's computed at each call, because
+   * MobX doesn't keep unobserved values current.
    */
   derive(getter: () => unknown) {
     if (!_isComputingDerivation()) return getter.call(this)
@@ -232,7 +238,7 @@ export class Model<R extends object> {
     return this.#converted[column]
   }
 
-  /** Removes edits that equal the stored value. An edit that is being written stays, even if the member undoes it. */
+  /** Removes edits that equal the row's stored value. An edit that is being written stays, even if the member undoes it. */
   #unlikeStored(edits: Partial<R>): Partial<R> | undefined {
     if (!this.#stored) return edits
     const { columns, tableName } = this.table
@@ -253,7 +259,7 @@ export class Model<R extends object> {
 const countOf = (edits: object | undefined) => Object.keys(edits ?? {}).length
 const isSame = (one: StoredRow | undefined, other: StoredRow, at: number) => one?.[at] === other[at]
 
-/** Prototypes whose getters needn't be converted: the base classes, and those that are converted already. */
+/** Classes whose getters needn't be turned into MobX computed values: the base classes, and those whose getters already are. */
 const settled = new WeakSet<object>([Model.prototype])
 
 function deriveGetters(prototype: object) {

@@ -3,7 +3,9 @@ import type { WriteLease } from '../core/transactions'
 import { DesktopDbConnection } from './connection'
 import { OpenSqliteFile, openDatabase } from './sqlite'
 
-/** The database connection of a Node process. Start-up and migrations can access the open database and replace it. */
+/**
+ * The database connection of a Node process. The application's start and migrations can use the open database file directly and replace it.
+ */
 export class NodeDbConnection extends DesktopDbConnection {
   #db?: Database.Database
 
@@ -27,7 +29,8 @@ export class NodeDbConnection extends DesktopDbConnection {
   }
 
   /**
-   * Uses this database from now on, without closing the previous one. Called without a database, it opens the file again at the next use.
+   * Uses this open database from now on, without closing the previous one. Called without a database, it opens the file again at the next
+   * use.
    */
   supplyConnection(db?: Database.Database) {
     this.forget()
@@ -43,7 +46,7 @@ export class NodeDbConnection extends DesktopDbConnection {
 
 let hasOpenedFile = false
 
-/** Opens an existing database file for a short time. The caller must close it. */
+/** Opens an existing database file for a short time. The calling code must close it. */
 export function createConnection(path: string): Database.Database {
   hasOpenedFile = true
   return openDatabase(path)

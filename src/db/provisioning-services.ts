@@ -24,13 +24,16 @@ const migrationServices = (container: Container): MigrationServices => ({
 
 const options = (container: Container): ProvisioningOptions => ({
   dataDirectory: container.get(FileSystem).getGlimmerFennDataPath(),
-  // The build puts the archive beside the folder of its programs.
+  // The folder that contains the archive with the initial database. The build puts it beside the folder of its programs.
   installation: dirname(dirname(fileURLToPath(import.meta.url))),
   productionEndpoint: config.apiAddress,
   isBeta: container.get(SystemInfoProvider).isBeta,
 })
 
-/** The services that create and update the databases, for the main process. There, both connections are a `NodeDbConnection`. */
+/**
+ * The classes that create and update the databases, for the service container of the main process. There, both database connections are a
+ * `NodeDbConnection`.
+ */
 export const provisioning = [
   one(MigrationRunner, [
     derived(Container, (container) => ordinaryMigrations(migrationServices(container))),

@@ -141,7 +141,7 @@ test('Favourites and devices of an older edition are imported once', async () =>
 })
 
 test('When a start is killed while it unpacks the archive, the next one completes it', async () => {
-  // Writing to a pipe without a reader blocks the process at the last workout.
+  // Replace these two workout files by pipes: writing to a pipe without a reader blocks the process at the last workout.
   const [previous, last] = [...workoutTexts.keys()].slice(-2).map((id) => inData(`Workouts/${id}.txt`))
   mkdirSync(inData('Workouts'))
   execFileSync('mkfifo', [last!])
@@ -220,7 +220,7 @@ test("The database uses a write-ahead log, except where processes can't share me
   query('container.sqlite', 'PRAGMA journal_mode = DELETE')
   await start(data, installation)
   expect(journal()).toEqual([['wal']])
-  // A pipe can't be mapped into memory.
+  // Replace SQLite's shared-memory file by a pipe, which can't be mapped into memory.
   execFileSync('mkfifo', [inData('container.sqlite-shm')])
   await start(data, installation)
   expect(journal()).toEqual([['delete']])

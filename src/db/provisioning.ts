@@ -16,9 +16,9 @@ import { globalSetting } from './tables/system'
 
 export interface ProvisioningOptions {
   dataDirectory: string
-  /** The folder of the installed application, which contains the archive and its hash. */
+  /** The folder of the installed application that contains the archive with the initial database and the archive's hash. */
   installation: string
-  /** The address of the web service, unless the member has chosen another. */
+  /** The address of the web service that is used unless the member has chosen another. */
   productionEndpoint: string
   isBeta: boolean
 }
@@ -31,21 +31,24 @@ export interface EndpointCheck {
 const staticDatabaseName = 'embedded_static.sqlite'
 const endpointSetting = 'http.client.api.endpoint'
 
-/** Creates both databases in the data directory and updates them, before any other process opens them. */
+/**
+ * Creates the two databases (the member's data and the reference data) in the data directory and updates them, before any other process
+ * opens them.
+ */
 export class DatabaseProvisioning {
   constructor(
     private readonly options: ProvisioningOptions,
     private readonly migrationRunner: MigrationRunner,
-    /** Connections to the member's data and to the reference data. Both are closed again afterwards. */
+    /** The connections to the member's data and to the reference data. Both are closed again after the databases have been updated. */
     private readonly connection: NodeDbConnection,
     private readonly embeddedConnection: NodeDbConnection,
-    /** The logger with the tag "Embedded Database". */
+    /** The logger for lines about the reference data. Its tag is "Embedded Database". */
     private readonly embeddedLog: Pick<TaggedLogger, 'logWithoutIndexing'>,
   ) {}
 
   /**
-   * Returns the address of the web service. If the present data belongs to another service, its directory is set aside instead of deleted:
-   * it may contain rides that were never uploaded.
+   * Returns the address of the web service, and whether it's another one than at the last start. If the present data belongs to another
+   * service, its directory is renamed and kept instead of deleted: it may contain rides that were never uploaded.
    */
   checkEndpointChange(): EndpointCheck {
     const { dataDirectory, productionEndpoint } = this.options
@@ -70,11 +73,11 @@ export class DatabaseProvisioning {
         }
       },
     })
-    // Data that was set aside earlier and is used again counts as unchanged.
+    // If this service's earlier data was kept and is used again, the databases needn't be adapted to another service.
     return { endpoint, endpointDidChange: !existsSync(database) }
   }
 
-  /** Creates or updates the databases. Before work that the member has to wait for, calls `onWork` with its kind. */
+  /** Creates or updates the two databases. Before work for which the member has to wait, calls `onWork` with its kind. */
   async prepareDatabases({ endpoint, endpointDidChange }: EndpointCheck, onWork: (work: 'install' | 'update') => unknown = () => {}) {
     try {
       const exists = existsSync(this.#inData(databaseName))
@@ -83,8 +86,8 @@ export class DatabaseProvisioning {
         await this.provisionContainerDatabase()
       }
       await this.ensureEmbeddedDbIsInitialized()
-      // The archive's plans may differ from those of another web service, so they are deleted and synchronised. Plan categories stay,
-      // because they aren't synchronised.
+      // The shipped database has training plans that may differ from those of another web service, so they are deleted and synchronised.
+      // Plan categories stay, because they aren't synchronised.
       if (endpointDidChange) await this.connection.executeSql('DELETE FROM Plan')
       await this.connection.executeStatement('INSERT OR REPLACE INTO GlobalSetting (id, value) VALUES (?, ?)', [endpointSetting, endpoint])
     } finally {
@@ -113,7 +116,10 @@ export class DatabaseProvisioning {
     await this.connection.executeStatement(sql, values)
   }
 
-  /** Returns false when the reference data can't be unpacked. The application then runs without it, and the next start tries again. */
+  /**
+   * Creates or updates the database with the reference data. Returns false when it can't be unpacked. The application then runs without it,
+   * and the next start tries again.
+   */
   async ensureEmbeddedDbIsInitialized(): Promise<boolean> {
     if (!(await this.ensureEmbeddedDb())) {
       this.embeddedLog.logWithoutIndexing('Failed to extract embedded database, aborting.')
@@ -125,7 +131,10 @@ export class DatabaseProvisioning {
     return true
   }
 
-  /** Unpacks the reference data of a new build. The hash is written last, so that an interrupted attempt is repeated at the next start. */
+  /**
+   * Unpacks the reference data of a new build. The hash of the build's archive is stored last, so that an interrupted attempt is repeated
+   * at the next start.
+   */
   async ensureEmbeddedDb(): Promise<boolean> {
     const log = (...values: unknown[]) => this.embeddedLog.logWithoutIndexing(...values)
     const { installation } = this.options
@@ -157,7 +166,7 @@ export class DatabaseProvisioning {
     return true
   }
 
-  /** Early releases recorded no address, because they only used the production service. */
+  /** Early releases didn't record the web service's address in the database, because they only used the production service. */
   #recordedEndpoint(path: string): string {
     try {
       chooseJournal(path)
@@ -177,8 +186,8 @@ export class DatabaseProvisioning {
 }
 
 /**
- * Checks a database by reading the whole file, which takes some milliseconds. It must also contain a migration, because SQLite considers an
- * empty file valid.
+ * Returns true if the database isn't damaged. Reading the whole file takes some milliseconds. It must also contain a migration, because
+ * SQLite considers an empty file valid.
  */
 function isWhole(path: string): boolean {
   try {
@@ -201,8 +210,8 @@ function readOne(path: string, sql: string, ...values: unknown[]): unknown {
 }
 
 /**
- * Deletes everything in the data directory except the kept files. The database goes last: as long as it exists, an interrupted call is
- * repeated.
+ * Deletes everything in the data directory except the files for which `isKept` is true. The database goes last: as long as it exists, an
+ * interrupted call is repeated.
  */
 export function emptyDataDirectory(directory: string, isKept: (name: string) => boolean) {
   for (const name of readdirSync(directory)) {

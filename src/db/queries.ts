@@ -9,14 +9,14 @@ import type { Keyed } from './repository'
 import type { DbSet } from './sets'
 import type { ColumnShape } from './shapes'
 
-/** The names of an entity's properties that contain related rows. The class declares them as optional. */
+/** The names of the properties through which a row's class offers related rows, such as "plan". The class declares them as optional. */
 export type Navigation<E> = {
   [P in keyof E]-?: 0 extends 1 & E[P] ? never : undefined extends E[P] ? (RelatedBy<E, P> extends never ? never : P) : never
 }[keyof E] &
   string
 type RelatedBy<E, P extends keyof E> = Extract<NonNullable<E[P]> extends readonly (infer Item)[] ? Item : NonNullable<E[P]>, Model<any>>
 
-/** The path to related rows: a property such as "plan", or a property of these rows, such as "plan.planCategory". */
+/** Names related rows that a query also loads: a property such as "plan", or a property of these rows, such as "plan.planCategory". */
 export type Path<E> = 0 extends 1 & E
   ? string
   : Navigation<E> | { [P in Navigation<E>]: `${P}.${Navigation<RelatedBy<E, P>>}` }[Navigation<E>]
@@ -40,7 +40,7 @@ export class EntityQuery<R extends Keyed, E extends Model<R>> {
     return this
   }
 
-  /** Also loads related rows. If the relation is required (INNER), rows without a related one are left out. */
+  /** Also loads these related rows. If their relation is of the type INNER, the query leaves out rows without a related one. */
   include(...paths: Path<E>[]): this {
     this.#paths.push(...paths)
     return this
@@ -69,12 +69,12 @@ export class EntityQuery<R extends Keyed, E extends Model<R>> {
     return (await this.take(1).toArrayAsync())[0]
   }
 
-  /** Returns the rows in their stored form. */
+  /** Runs the query and returns the rows in the form in which the database stores them. */
   read(): Promise<readonly StoredRow[]> {
     return this.#read(this.dbSet.table.columnsArray, this.dbSet.heldScope())
   }
 
-  /** Returns plain records with the given columns. They don't follow later changes. */
+  /** Runs the query and returns plain records with the given columns. They don't follow later changes of the rows. */
   async select<P extends keyof R>(...columns: P[]): Promise<Pick<R, P>[]> {
     const { queryBuilder, valueConverter } = this.dbSet.repository
     const selected = queryBuilder.selectedColumns({ columns: columns.length ? columns : undefined })
@@ -82,9 +82,9 @@ export class EntityQuery<R extends Keyed, E extends Model<R>> {
   }
 
   /**
-   * Returns an observable list of all rows in the window's memory that meet the condition. It follows every change. Order, `skip` and
-   * `take` only affect which rows are loaded. The condition is tested with the stored values, without edits and translations, like in the
-   * database.
+   * Runs the query and returns a MobX value: the list of all rows in the window's memory that meet its condition. The list follows every
+   * change. Order, `skip` and `take` only affect which rows are loaded. The condition is tested with the stored values, without edits and
+   * translations, like in the database.
    */
   async toObservableArray(): Promise<IComputedValue<readonly E[]>> {
     let asked = this.dbSet.held
@@ -104,7 +104,7 @@ export class EntityQuery<R extends Keyed, E extends Model<R>> {
     return computed(find, { equals: areSame })
   }
 
-  /** Returns the same rows as `toObservableArray`, grouped by key. */
+  /** Returns the rows as `toObservableArray` does, but grouped by key. */
   async toMap<K>(key: (entity: E) => K): Promise<IComputedValue<ReadonlyMap<K, E[]>>> {
     const entities = await this.toObservableArray()
     return computed(() => groupBy(entities.get(), key))

@@ -5,20 +5,20 @@ import type { ColumnShape, TableShape } from './shapes'
 
 export type MemberId = number | null
 
-/** The required value of each property: a single value, null, a list of allowed values, or a range. */
+/** Selects rows by their columns. The required value of a column is a single value, null, a list of allowed values, or a range. */
 export type Filter<R> = { readonly [P in keyof R]?: R[P] | readonly R[P][] | { between: { low: R[P]; high: R[P] } } }
 
 export type Order<R> = keyof R | { key: keyof R; direction: 'ASC' | 'DESC' }
 
 export interface Selection<R> {
   filter?: Filter<R>
-  /** Rows with these values are left out. */
+  /** Rows whose columns have these values are left out. */
   exclude?: Filter<R>
   orderBy?: Order<R> | readonly Order<R>[]
   limit?: { limit: number; offset: number }
   columns?: readonly (keyof R)[]
   columnsExcluded?: readonly (keyof R)[]
-  /** Returns SQL that is added after the table's name, such as a JOIN. `alias` is the table's name in the statement. */
+  /** Returns additional SQL for a query, such as a JOIN, which follows the table's name. `alias` is the table's name in the statement. */
   joinConstraint?(alias: string): string
 }
 
@@ -78,18 +78,18 @@ export class QueryBuilder<R extends object> {
     return this.#byKey(`DELETE FROM ${this.#table}`, '= ?', this.#stored('id', id), member)
   }
 
-  /** Deletes rows. The statement returns the ids of those that existed. */
+  /** Builds a statement that deletes rows and returns the ids of those that existed. */
   buildDeleteByBatchIdQuery(ids: readonly Id[], member: MemberId = null): Built {
     const { sql, values } = this.#byKey(`DELETE FROM ${this.#table}`, inList, this.#storedList('id', ids), member)
     return { sql: `${sql} RETURNING ${this.primaryKey.columnName}`, values }
   }
 
-  /** Writes every column. Properties that the record lacks are stored as empty. */
+  /** Builds a statement that writes every column of a row. Columns that the record lacks are stored as empty. */
   buildSaveQuery(entity: Partial<R>): Built {
     return this.#replace(this.#columns.map(({ propertyName }) => ['?', [this.#stored(propertyName, entity[propertyName as keyof R])]]))
   }
 
-  /** Writes the columns of the record. Other columns keep the values of the existing row. */
+  /** Builds a statement that writes only the columns in the record. If the row exists, its other columns keep their values. */
   buildUpsertQuery(entity: Partial<R>, member: MemberId = null): Built {
     const id = this.#stored('id', (entity as any).id)
     return this.#replace(
@@ -102,7 +102,10 @@ export class QueryBuilder<R extends object> {
     )
   }
 
-  /** Builds an UPDATE statement. The changed columns named in `times` get at least a time one second later than the row's latest one. */
+  /**
+   * Builds an UPDATE statement. `times` names columns with times. Each gets its new value, but at least a time one second later than the
+   * latest of them in the row.
+   */
   buildUpdateStatement(changes: Partial<R>, where?: Filter<R>, times: readonly (keyof R & string)[] = []): Built {
     const properties = Object.keys(changes)
     const clause = this.toWhereClause(where)
@@ -123,7 +126,7 @@ export class QueryBuilder<R extends object> {
     return this.buildUpdateStatement(changes, key, times)
   }
 
-  /** Inserts a row with the values of both records, unless a row with the values of `criteria` exists. */
+  /** Builds a statement that inserts a row with the values of both records, unless a row with the values of `criteria` exists. */
   buildFindOrCreate(criteria: Partial<R>, initialValues: Partial<R> = {}): Built {
     const twice = Object.keys(initialValues).find((property) => property in criteria)
     if (twice) throw new Error(`Attempting to set an initial value that is also in the search criteria for column ${twice}.`)
@@ -193,5 +196,5 @@ export class QueryBuilder<R extends object> {
   #storedList = (property: string, values: readonly unknown[]) => JSON.stringify(values.map((value) => this.#stored(property, value)))
 }
 
-/** Passes the list as a single JSON value, because SQLite allows at most 32,766 values in a statement. */
+/** SQL for "is in the list". The list is passed as a single JSON value, because SQLite allows at most 32,766 values in a statement. */
 const inList = 'IN (SELECT value FROM json_each(?))'

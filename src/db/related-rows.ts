@@ -6,35 +6,41 @@ import type { DbSet } from './sets'
 import type { TableShape } from './shapes'
 
 /**
- * A relation between two tables. The column `fk` of a row contains the value of the column `pk` of its related rows. Both are `id` by
- * default.
+ * A relation between two tables. A row's column `fk` has the same value as the column `pk` of its related rows in `table`. Both columns are
+ * `id` by default.
  */
 export interface RowNavigation {
   table: TableShape
   /**
-   * LEFT: at most one related row. INNER: the same, and a query that includes the relation leaves out rows without one. Without a type,
-   * there may be several related rows.
+   * LEFT: a row has at most one related row. INNER: the same, and a query that includes the relation leaves out rows without one. Without a
+   * type, there may be several related rows.
    */
   type?: 'LEFT' | 'INNER'
   fk?: string
   pk?: string
 }
 
-/** Returns the related rows that the window has in memory. Missing ones are loaded, and observers run again when they arrive. */
+/**
+ * Returns a row's related rows as far as they are in the window's memory. Missing ones are loaded, and observers run again when they
+ * arrive.
+ */
 export function relatedTo(model: Model<any>, name: string): unknown {
   const { related, type, fk, pk } = navigation(model.dbSet!, name)
-  // Use the edited value: when the member edits the column, screens show the new related row.
+  // Use the unsaved edit of the column that refers to the related row: when the member changes it, screens show the new related row at
+  // once.
   const key = (model.read(fk) ?? null) as SqlValue
   if (key === null) return null
   const found = related.held!.find(pk, key)
   return type ? (found[0] ?? null) : found
 }
 
-/** Loads the related rows of the models. */
+/**
+ * Loads the related rows of all these rows, and then the rows that are related to those. The list of names is like "plan", "planCategory".
+ */
 export async function loadRelated(dbSet: Source, models: readonly Model<any>[], [name, ...deeper]: readonly string[]): Promise<void> {
   if (!name || !models.length) return
   const { related, type, fk, pk } = navigation(dbSet, name)
-  // In contexts that hold no rows in memory, an earlier path of the query may already have loaded some related rows.
+  // Where no rows of whole tables are kept in memory, an earlier path of the query may already have loaded some related rows.
   const lacking = related.held ? models : models.filter((model) => model.related(name) === undefined)
   const keys = new Set(lacking.map((model) => model.storedIn(fk)))
   keys.delete(null)
@@ -54,7 +60,7 @@ export async function loadRelated(dbSet: Source, models: readonly Model<any>[], 
   )
 }
 
-/** Returns the condition that a related row exists, if the relation requires one. */
+/** Returns the condition that a row has a related one, if the relation requires it (INNER). */
 export function requiredBy(dbSet: Source, path: string): Condition | undefined {
   const name = path.split('.')[0]!
   const { related, type, fk, pk } = navigation(dbSet, name)

@@ -6,7 +6,7 @@ import type { TableShape } from './shapes'
 import { member } from './tables/member'
 import { type MassUpdateRow, massUpdate } from './tables/system'
 
-/** Creates the base class for a table's repository, so that the service container can find it by its class. */
+/** Creates a base class that reads and writes this table. A subclass of its own for each table lets the service container find it. */
 export function repositoryOf<R extends Keyed>(shape: TableShape<R>) {
   return class extends Repository<R> {
     constructor(connection: DbConnection, entityChangeManager: EntityChangeManager, memberScope?: () => MemberId | undefined) {
@@ -18,7 +18,7 @@ export function repositoryOf<R extends Keyed>(shape: TableShape<R>) {
 export class MemberRepository extends repositoryOf(member) {}
 
 export class MassUpdateRepository extends repositoryOf(massUpdate) {
-  /** Deletes the row of one member, because several members may have rows with the same id. */
+  /** Deletes the row of one member only, because several members may have rows with the same id. */
   override delete({ id, memberId }: Pick<MassUpdateRow, 'id' | 'memberId'>, source?: string) {
     return this.deleteBy({ sql: 'DELETE FROM MassUpdate WHERE id = ? AND memberId = ?', values: [id, memberId] }, id, source)
   }

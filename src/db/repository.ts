@@ -7,14 +7,13 @@ import type { TableShape } from './shapes'
 
 export type Keyed = { id: Id }
 
-/** A record that may lack its id, because the database assigns it. */
+/** A record to be saved. It may lack its id, because the database can assign one. */
 export type Unsaved<R extends Keyed> = Omit<R, 'id'> & Partial<Pick<R, 'id'>>
 
 /**
- * Reads and writes the rows of a table as plain records, and tells every process about changes. `source` identifies the writer in these
- * notices.
- * In tables where several members may have a row with the same id, the member is taken from the argument, the record or `memberScope`, in
- * this order. Without a member, nothing is found or written.
+ * Reads and writes the rows of a table as plain records, and sends every process a notice about changed rows. `source` identifies the
+ * writer in these notices. In tables where several members may have a row with the same id, the member is taken from the argument, the
+ * record or `memberScope`, in this order. Without a member, nothing is found or written.
  */
 export class Repository<R extends Keyed> {
   readonly valueConverter: ValueConverter<R>
@@ -40,14 +39,14 @@ export class Repository<R extends Keyed> {
   }
 
   /**
-   * Returns the same repository for use inside a transaction. Its notices are published after the commit. Subclasses must use `private`
-   * instead of `#`, because this copy has no `#` members.
+   * Returns an object that does the same inside a transaction, with the transaction's connection. It tells other processes about changes
+   * after the commit. Subclasses must use `private` instead of `#`, because this copy has no `#` members.
    */
   on(connection: DbConnection): this {
     return Object.assign(Object.create(Object.getPrototypeOf(this)), this, { connection, finds: new Map() })
   }
 
-  /** Returns the rows of all members, unless the filter selects one. */
+  /** Returns the selected rows of the table: those of all members, unless the selection names one. */
   async all(selection: Selection<R> = {}): Promise<R[]> {
     const columns = this.queryBuilder.selectedColumns(selection).map((column) => column.propertyName)
     return this.read(this.queryBuilder.buildAllQuery(selection), columns)
@@ -70,19 +69,19 @@ export class Repository<R extends Keyed> {
     return this.lacks(owner) ? [] : this.read(this.queryBuilder.buildGetQuery(ids, owner))
   }
 
-  /** Writes the whole row for the member in the record, and sets the id of a new record. */
+  /** Writes all columns of a row, for the member in the record. A new record gets its id. */
   async save(entity: Unsaved<R>, source?: string, announce = true): Promise<boolean> {
     return this.write(entity as R, this.queryBuilder.buildSaveQuery(entity as R), source, announce)
   }
 
-  /** Does the same as `save`, but columns that the record lacks keep their values. */
+  /** Writes the columns of the record. Unlike with `save`, other columns of an existing row keep their values. */
   async upsert(entity: Partial<R>, source?: string, announce = true): Promise<boolean> {
     const owner = this.memberFor(null, entity)
     return !this.lacks(owner) && this.write(entity, this.queryBuilder.buildUpsertQuery(entity, owner), source, announce)
   }
 
   /**
-   * Writes all records in one transaction. If that fails, the batch is halved repeatedly to find the invalid records. All others are
+   * Writes all records in one transaction. If that fails, the list is halved repeatedly to find the invalid records. All others are
    * written, and then the error is thrown.
    */
   async saveBatch(entities: readonly Unsaved<R>[], source?: string): Promise<void> {
@@ -109,28 +108,31 @@ export class Repository<R extends Keyed> {
   }
 
   /**
-   * Updates a row that a member has edited. The columns named in `times` get at least a time one second later than the row's, even if the
-   * computer's clock is behind. Otherwise a sync, which compares whole seconds, would treat the edit as the older state.
+   * Saves a member's edit of a row. The columns named in `times` get a time that is at least a second later than the row's latest, even if
+   * the computer's clock is behind. Otherwise a sync, which compares whole seconds, would treat the edit as the older state.
    */
   async edit(changes: Partial<R> & Pick<R, 'id'>, times: readonly (keyof R & string)[]): Promise<boolean> {
     return this.update(changes, undefined, true, times)
   }
 
-  /** Updates many rows, in the same way as `saveBatch`. Returns false when one of them doesn't exist. */
+  /**
+   * Changes the given columns of many rows. After a failure, all valid changes are still written, as by `saveBatch`. Returns false when one
+   * of the rows doesn't exist.
+   */
   updateBatch(entities: readonly (Partial<R> & Pick<R, 'id'>)[], source?: string): Promise<boolean> {
     const build = ({ id, ...others }: Partial<R> & Pick<R, 'id'>) =>
       this.queryBuilder.buildUpdateByKeyStatement(others as Partial<R>, id, this.memberFor(null, others as Partial<R>))
     return this.writeBatch('update', entities, build, source, true)
   }
 
-  /** Updates a row without publishing a notice. */
+  /** Changes a row without telling other processes about it. */
   async executeUpdateByKey(changes: Partial<R>, id: R['id'], member: MemberId, times?: readonly (keyof R & string)[]): Promise<boolean> {
     if (this.lacks(member)) return false
     const { rowsAffected } = await this.run(this.queryBuilder.buildUpdateByKeyStatement(changes, id, member, times))
     return this.wasMutationSuccessful(rowsAffected)
   }
 
-  /** Returns the row with the values of `criteria`, or creates it with these and the initial values. */
+  /** Returns the row with the values of `criteria`. If there is none, creates it with these and the initial values. */
   async findOrCreate(criteria: Partial<R>, initialValues: Partial<R> = {}, source?: string): Promise<R> {
     const { memberKey } = this.tableShape
     const owner = this.memberFor(null, criteria)
@@ -152,7 +154,7 @@ export class Repository<R extends Keyed> {
     return !this.lacks(owner) && this.deleteBy(this.queryBuilder.buildDeleteByIdQuery(id, owner), id, source)
   }
 
-  /** Deletes rows and returns the given ids, whether or not their rows existed. */
+  /** Deletes the rows with these ids. Returns all these ids, whether or not their rows existed. */
   async deleteByIdBatch(ids: readonly R['id'][], source?: string, member?: MemberId): Promise<readonly R['id'][]> {
     const owner = this.memberFor(member)
     if (this.lacks(owner)) return ids
@@ -185,7 +187,7 @@ export class Repository<R extends Keyed> {
     return rowsAffected === 1
   }
 
-  /** Deletes the row with this id by a custom statement. */
+  /** Deletes a row with the SQL statement of a subclass, and tells other processes the row's `id`. */
   protected async deleteBy(statement: Statement, id: R['id'], source?: string): Promise<boolean> {
     const { rowsAffected } = await this.run(statement)
     if (!this.wasMutationSuccessful(rowsAffected)) return false
@@ -232,7 +234,8 @@ export class Repository<R extends Keyed> {
         const results = await this.runTogether(chunk.map(build))
         for (const [i, entity] of chunk.entries()) if (this.hasWritten(entity, results[i]!)) written.push(entity)
       } catch (error) {
-        // Halving works only with a transaction of its own, which undoes everything written before the invalid record.
+        // Try again with half of the records only if this method has its own transaction, which undoes everything written before the
+        // invalid record.
         const canRetry = !this.connection.isTransaction && !isAboutTheFile(error)
         const half = Math.floor(chunk.length / 2)
         if (half && canRetry) chunks.push(chunk.slice(0, half), chunk.slice(half))
@@ -254,5 +257,8 @@ export class Repository<R extends Keyed> {
   }
 }
 
-/** Tells whether the error concerns the whole file. Then smaller batches would fail, too, each after a long wait. */
+/**
+ * Returns true if the error concerns the whole database file. Then writing fewer records at once would fail, too, each time after a long
+ * wait.
+ */
 const isAboutTheFile = (error: any) => /^SQLITE_(BUSY|FULL|IOERR|READONLY|CORRUPT)/.test(error?.code)

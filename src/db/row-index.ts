@@ -2,11 +2,11 @@ import { _isComputingDerivation, createAtom, type IAtom } from 'mobx'
 import type { SqlValue } from '../platform/machine'
 
 /**
- * Finds objects by a value. Observers of a value run only when its own objects change. That matters for long lists: a change of one row
- * doesn't affect the observers of thousands of others.
+ * Finds objects by a value, such as rows by a column. Observers of a value run only when its own objects change. That matters for long
+ * lists: a change of one row doesn't affect the observers of thousands of others.
  */
 export class RowIndex<T extends object> {
-  /** Most values have a single object, which is stored without a `Set` to save memory. */
+  /** The objects of each value. Most values have a single object, which is stored without a `Set` to save memory. */
   readonly #found = new Map<SqlValue, T | Set<T>>()
   readonly #followers = new Map<SqlValue, IAtom>()
 

@@ -8,15 +8,17 @@ import { DesktopDbConnection, IDbConnection, IEmbeddedDbConnection } from './con
 import type { MemberId } from './query-builder'
 import * as repositories from './repositories'
 
-/** Provides the id of the signed-in member. */
+/** The key under which the service container has the signed-in member's id. */
 const ICredentialService = token<{ memberId?: MemberId }>('ICredentialService')
 
 const fileIn = (name: string) => derived(FileSystem, (files) => async () => machine.sqlite(await files.resolve(name)))
-/** Provides the signed-in member's id to repositories of tables in which several members may have a row with the same id. */
+/** Passes the signed-in member's id to classes that read and write tables in which several members may have a row with the same id. */
 export const memberScope = derived(ICredentialService, (credentials) => () => credentials.memberId)
 export const changes = [IDbConnection, EntityChangeManager] as const
 
-/** The database connections of documents. The main process registers a `NodeDbConnection` under the same names. */
+/**
+ * The database connections of documents, for the service container. The main process registers a `NodeDbConnection` under the same names.
+ */
 export const connections = [
   one(DesktopDbConnection, [fileIn('container.sqlite')]),
   alias(IDbConnection, DesktopDbConnection),

@@ -24,7 +24,8 @@ function check() {
 }
 
 /**
- * Starts the application with this web service. Returns the address of the service that the data belongs to, or "new" when there's no data.
+ * Starts the application with this web service. Returns the address of the service to which the application's data then belongs, or "new"
+ * when there's no data.
  */
 function startWith(address: string): string {
   writeFileSync(inData('endpoint.txt'), address)
@@ -85,7 +86,7 @@ test("Data that an interrupted start had prepared for one service isn't used for
   use(productionEndpoint)
   expect(startWith('https://other.test/')).toBe('new')
   use('https://other.test/')
-  // This directory was about to be restored when the start was interrupted.
+  // The start was interrupted when this directory was about to be used again.
   renameSync(join(root, readdirSync(root).find((name) => name !== basename(data))!), `${data}.next`)
   expect(startWith('https://third.test/')).toBe('new')
   expect(readdirSync(data)).toEqual(['endpoint.txt'])

@@ -39,25 +39,25 @@ import {
 export interface ColumnShape<T = any> {
   readonly columnName: string
   readonly propertyName: string
-  /** The position of the column in `columnsArray`. */
+  /** The position of the column in the list of the table's columns, `columnsArray`. */
   readonly at: number
   readonly isPrimary?: boolean
-  /** Converts between values and their stored form. Undefined when they are the same. */
+  /** Converts values between the form that the code uses and the stored form. Undefined when they are the same. */
   readonly converter?: Converter<T>
   readonly defaultValue?: T
 }
 
 export interface TableShape<R = any> {
-  /** The name of the table, also in the notices about saved and deleted rows. */
+  /** The name of the database table. Notices about saved and deleted rows use it, too. */
   readonly tableName: string
   readonly columns: { readonly [P in keyof R]-?: ColumnShape<R[P]> }
-  /** The same columns in a list. All statements use this order. */
+  /** The columns of the table as a list. All SQL statements use this order. */
   readonly columnsArray: readonly ColumnShape[]
-  /** The column with the member's id, in tables where several members may have a row with the same id. */
+  /** In tables where several members may have a row with the same id: the column with the member's id. */
   readonly memberKey?: keyof R & string
 }
 
-/** The type of a table's rows as plain records. */
+/** The type of a record with all columns of a table. */
 export type Row<Shape> = Shape extends TableShape<infer R> ? R : never
 
 export function table<C extends Record<string, Column<any>> & { id: Column<any> }>(tableName: string, columns: C): TableShape<RowOf<C>> {
@@ -69,7 +69,10 @@ export function table<C extends Record<string, Column<any>> & { id: Column<any> 
   return shape(tableName, columnsArray)
 }
 
-/** Marks a table in which several members may each have a row with the same id. */
+/**
+ * Returns the table's definition with the addition that several members may each have a row with the same id. `memberKey` is the column
+ * with the member's id.
+ */
 export function withMemberKey<R>(shape: TableShape<R>, memberKey: keyof R & string): TableShape<R> {
   return { ...shape, memberKey }
 }
@@ -105,7 +108,7 @@ class Column<T> {
 }
 
 class Kind<T> extends Column<T> {
-  /** Narrows the type of the values, for example to an enumeration. The stored form stays the same. */
+  /** Narrows the type of a column's values, for example to an enumeration. Their stored form stays the same. */
   as<X extends T>(): Column<X> {
     return new Column<X>(this.traits as Partial<ColumnShape<any>>)
   }

@@ -12,9 +12,9 @@ export function openSqlite(path: string, leases: WriteLease, waits?: Waits): Sql
 export function openDatabase(path: string): Database.Database {
   const db = new Database(path, { fileMustExist: true, timeout: defaultWaits.busy })
   try {
-    // The library turns foreign keys on, but the web service sends rows in any order.
+    // The SQLite library turns foreign keys on. Turn them off, because the web service sends rows in any order.
     db.pragma('foreign_keys = OFF')
-    // The library's default for write-ahead logs could lose the last seconds before a power failure.
+    // With the SQLite library's default, a power failure could lose the last seconds of changes.
     db.pragma('synchronous = FULL')
     return db
   } catch (error) {
@@ -24,8 +24,8 @@ export function openDatabase(path: string): Database.Database {
 }
 
 /**
- * Switches the file to a write-ahead log, so that reading and writing don't block each other. No other process may have the file open yet.
- * Where processes can't share memory through a file, as on some network drives, the old journal is used.
+ * Switches the database file to a write-ahead log, so that reading and writing don't block each other. No other process may have the file
+ * open yet. Where processes can't share memory through a file, as on some network drives, the old kind of journal is used.
  */
 export function chooseJournal(path: string) {
   const change = (...pragmas: string[]) => {
@@ -41,23 +41,23 @@ export function chooseJournal(path: string) {
     change('journal_mode = WAL')
   } catch (error: any) {
     if (error.code?.startsWith('SQLITE_IOERR_SHM')) change('locking_mode = EXCLUSIVE', 'journal_mode = DELETE')
-    // Another program is reading the file. The next start tries again.
+    // Another program is reading the database file, so its journal can't be changed now. The next start tries again.
     else if (error.code !== 'SQLITE_BUSY') throw error
   }
 }
 
 /** Timeouts in milliseconds. */
 export interface Waits {
-  /** How long a statement is retried while another process writes. */
+  /** How long a statement is tried again while another process writes to the database. */
   busy: number
-  /** How long a statement waits for an open transaction in which nothing happens. */
+  /** How long a statement waits for an open transaction that runs no statements. */
   idle: number
 }
 const defaultWaits: Waits = { busy: 5_000, idle: 15_000 }
 
 export class OpenSqliteFile implements SqliteFile {
   #transaction?: OpenTransaction
-  /** The queue of statements outside of transactions. Each waits for the previous one, so that their order is kept. */
+  /** The end of the queue of statements that belong to no transaction. Each waits for the previous one, so that their order is kept. */
   #line: Promise<unknown> = Promise.resolve()
   #busyTime?: number
   readonly #db: Database.Database
@@ -83,7 +83,7 @@ export class OpenSqliteFile implements SqliteFile {
   }
 
   script(sql: string, tx?: string): Promise<void> {
-    // A script can't be retried like a single statement, because a part of it may already be done.
+    // A text with several SQL statements can't be tried again like a single one, because a part of it may already be done.
     return this.#turn(tx, () => this.#execute(sql))
   }
 
@@ -91,7 +91,7 @@ export class OpenSqliteFile implements SqliteFile {
     const results: StatementResult[] = []
     return this.#turn(tx, () => {
       let prepared: Database.Statement | undefined
-      // A retry continues with the statement that failed.
+      // After a failure because another process writes, the next attempt continues with the statement that failed.
       for (const { sql, values } of statements.slice(results.length)) {
         if (prepared?.source !== sql) prepared = this.#db.prepare(sql)
         const { changes, lastInsertRowid } = prepared.run(bound(values))
@@ -159,8 +159,8 @@ export class OpenSqliteFile implements SqliteFile {
   }
 
   /**
-   * Runs a job outside of a transaction. While another process writes, it's retried every 10 ms: SQLite's own waiting would block this
-   * whole thread.
+   * Runs a job that belongs to no transaction. While another process writes to the database, it's tried again every 10 ms: SQLite's own
+   * waiting would block this whole thread.
    */
   async #outside<T>(job: () => T): Promise<T> {
     let start = Date.now()
@@ -186,8 +186,8 @@ export class OpenSqliteFile implements SqliteFile {
   }
 
   /**
-   * Sets how long SQLite itself waits, which blocks the whole thread. The value is cached, because setting it takes as long as a small
-   * query.
+   * Sets how long SQLite itself waits for other processes, which blocks the whole thread. The value is remembered, because setting it takes
+   * as long as a small query.
    */
   #setBusyTime(time: number) {
     if (time !== this.#busyTime) this.#db.pragma(`busy_timeout = ${time}`)
@@ -218,15 +218,15 @@ class OpenTransaction {
   isEnding = false
   commit!: () => void
   rollback!: (reason: Error) => void
-  /** Pending from the start of the transaction to its commit or rollback. */
+  /** A promise that is pending from the start of the transaction to its commit or rollback. */
   readonly work = new Promise<void>((commit, rollback) => Object.assign(this, { commit, rollback }))
-  /** Resolves after the commit and rejects after a rollback. */
+  /** A promise that resolves after the transaction's commit and rejects after a rollback. */
   done!: Promise<unknown>
 }
 
 /**
- * Converts values for SQLite. Whole numbers become BigInt, because the library binds numbers as REAL, which a TEXT column would store as
- * "42.0".
+ * Converts the parameters of a statement for SQLite. Whole numbers become BigInt, because the library passes numbers as REAL, which a TEXT
+ * column would store as "42.0".
  */
 function bound(values: Statement['values'] = []) {
   return values.map((value) => {

@@ -6,7 +6,7 @@ import type { Keyed } from './repository'
 import { startingSchema } from './seed/schema'
 import type { TableShape } from './shapes'
 
-/** Creates an empty member database in memory for tests, with all migrations applied. */
+/** Creates an empty database in memory for tests, with the same tables as a member's. */
 export async function createTestDatabase(): Promise<NodeDbConnection> {
   const connection = new NodeDbConnection(() => ':memory:', mainLease(new TransactionLockQueue()))
   connection.supplyConnection(createTestConnection())
@@ -20,7 +20,7 @@ export async function createTestDatabase(): Promise<NodeDbConnection> {
   return connection
 }
 
-/** Creates a row of member 7 for tests, with a valid value in every column. */
+/** Creates a row for tests that belongs to member 7 and has a valid value in every column. */
 export function sampleRow(connection: NodeDbConnection, { tableName, columnsArray }: TableShape): Keyed {
   const declared = connection.db.prepare('SELECT name, type FROM pragma_table_info(?)').all(tableName) as { name: string; type: string }[]
   const types = new Map(declared.map(({ name, type }) => [name, type]))

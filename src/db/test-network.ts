@@ -3,7 +3,7 @@ import type { Random } from '../../tests/storm/random'
 import { DocumentMessageBus } from '../core/bus/document-message-bus'
 import type { DbConnection } from './connection'
 
-/** A simulated network for tests. It delivers messages between windows and to their database in random order. */
+/** Simulates for tests how messages travel between windows, and between them and the database: they arrive in random order. */
 export class RandomNetwork {
   readonly #onTheWay = new Map<string | symbol, (() => void)[]>()
   readonly #ends: ((notice: unknown) => void)[] = []
@@ -15,7 +15,7 @@ export class RandomNetwork {
     private readonly onAnswer: () => void,
   ) {}
 
-  /** Adds a window. Its notices and requests arrive in order. Responses may overtake each other and be very late. */
+  /** Adds a simulated window. Its notices and requests arrive in order. Responses may overtake each other and be very late. */
   addWindow(): { bus: DocumentMessageBus; connection: DbConnection } {
     const from = this.#ends.length
     const bus = new DocumentMessageBus({
@@ -45,14 +45,14 @@ export class RandomNetwork {
     return { bus, connection }
   }
 
-  /** Resolves when the message arrives. Messages with the same `way` arrive in order. */
+  /** Resolves when the simulated message arrives. Messages with the same `way` arrive in order. */
   travel(way: string | symbol = Symbol()): Promise<void> {
     return new Promise((arrive) => {
       this.#onTheWay.set(way, [...(this.#onTheWay.get(way) ?? []), arrive])
     })
   }
 
-  /** Delivers one random message and waits for everything that it causes. Returns false when there is none. */
+  /** Delivers one random message and waits for everything that it causes. Returns false when no message is on its way. */
   async next(): Promise<boolean> {
     if (!this.#onTheWay.size) return false
     const way = this.random.of([...this.#onTheWay.keys()])

@@ -11,7 +11,10 @@ import { DatabaseProvisioning } from './provisioning'
 export const encryption = new WorkoutFileEncryption(cipher, () => 'a pass phrase for tests')
 export const productionEndpoint = 'https://production.test/'
 
-/** Prepares a data directory for tests, like the main process at its start. Returns the migrations that ran and the kind of work. */
+/**
+ * Prepares a data directory for tests, like the main process does at its start. Returns the migrations that ran, and whether the databases
+ * were installed or updated.
+ */
 export async function start(dataDirectory: string, installation: string) {
   const ran: string[] = []
   const log = {

@@ -9,8 +9,8 @@ import type { MemberSettingRepository } from './member-setting-repository'
 import { MemberSetting } from './member-settings'
 
 /**
- * Holds the profile and the settings of the signed-in member. It takes the member's id from the credentials, because other contexts ask
- * this one whose rows to load.
+ * Reads and writes the profile and the settings of the signed-in member. It takes the member's id from the credentials. The classes for all
+ * other tables ask it whose rows to load.
  */
 export class MemberDbContext extends DbContext {
   readonly members = this.dataSet(member, { entityClass: Member })

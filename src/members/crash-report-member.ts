@@ -6,7 +6,9 @@ import type { Member } from './member'
 import type { MemberService } from './member-service'
 import { genderNames } from './messages'
 
-/** Sends the signed-in member's profile to all processes for their crash reports. Returns a function that stops it. */
+/**
+ * Sends the signed-in member's profile to all processes, which add it to their crash reports. Returns a function that stops the sending.
+ */
 export function publishCrashReportMember(members: Pick<MemberService, 'current'>, messageBus: MessageBus): () => void {
   const producer = new BusValueProducer('RaygunMemberCustomDataFromMainRenderer', messageBus)
   return autorun(() => members.current && producer.produce(describe(members.current)))

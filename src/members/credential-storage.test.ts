@@ -5,7 +5,7 @@ import { TestComputer } from './test-sign-in'
 const plain = 'GlimmerFenn_App:7'
 const encrypted = 'GlimmerFenn_App:7:enc'
 const safe = 'GlimmerFenn_App:7:safe'
-/** The password "pédale 7" in the encrypted form of earlier releases. */
+/** The password "pédale 7", encrypted as earlier releases did it. */
 const formerCipher = 'AAECAwQFBgcICQoLDA0OD4bSuUadMpTTC5aw1GYZbL4='
 
 test('New windows can read the password at once, and so can the next start if the system can encrypt it', async () => {

@@ -14,9 +14,9 @@ export class CredentialStorageError extends Error {
 }
 
 /**
- * Stores the sign-in. The member's id and user name are stored as plain text, the password only in the form that the operating system
- * encrypts. Until the member signs out, the main process also keeps the password in memory for new windows, because some systems encrypt
- * slowly or not at all.
+ * Stores the member's id, user name and password on this computer. Id and user name are stored as plain text, the password only in the form
+ * that the operating system encrypts. Until the member signs out, the main process also keeps the password in memory for new windows,
+ * because some systems encrypt slowly or not at all.
  */
 export class StoredCredentials implements CredentialStorage {
   constructor(
@@ -32,7 +32,10 @@ export class StoredCredentials implements CredentialStorage {
     return this.via.store.get('username') ?? null
   }
 
-  /** Returns the password, or null when there is none. Throws a `CredentialStorageError` when the stored password can't be read. */
+  /**
+   * Returns the stored password of the signed-in member, or null when there is none. Throws a `CredentialStorageError` when it can't be
+   * read.
+   */
   async readCurrentMemberPassword(): Promise<string | null> {
     const memberId = this.readMemberId()
     if (memberId === null) return null
@@ -45,7 +48,10 @@ export class StoredCredentials implements CredentialStorage {
     return username === null || password === null ? null : authToken(username, password)
   }
 
-  /** Keeps the sign-in for windows that open later. To keep it for the next start as well, call `storePassword`. */
+  /**
+   * Keeps id, user name and password of a member who has signed in, for windows that open later. To keep the password for the next start as
+   * well, call `storePassword`.
+   */
   async keepSignIn(memberId: number, username: string, password: string): Promise<void> {
     const { store } = this.via
     if (this.readMemberId() !== memberId) this.clear()
@@ -54,7 +60,7 @@ export class StoredCredentials implements CredentialStorage {
     await callMain(this.via, 'keep-password', memberId, password)
   }
 
-  /** Stores the password of the member whose sign-in is kept. Throws a `CredentialStorageError` when the system can't encrypt it. */
+  /** Stores the signed-in member's password for the next start. Throws a `CredentialStorageError` when the system can't encrypt it. */
   async storePassword(password: string): Promise<void> {
     const memberId = this.readMemberId()
     if (memberId !== null) await this.#protect(memberId, password)
@@ -82,7 +88,7 @@ export class StoredCredentials implements CredentialStorage {
   async #protect(memberId: number, password: string) {
     const { store } = this.via
     const safe = textIn(await callMain(this.via, 'encrypt-string', password))
-    // The system may have asked the member for permission first, and the member may have signed out meanwhile.
+    // The operating system may have asked the member for permission to encrypt, and the member may have signed out meanwhile.
     if (this.readMemberId() !== memberId) return
     const places = placesOf(memberId)
     store.set(places.safe, safe)
@@ -102,14 +108,15 @@ export class StoredCredentials implements CredentialStorage {
 }
 
 /**
- * Encodes user name and password for HTTP requests: one byte for each character. Of characters above U+00FF only the lowest byte is sent.
+ * Encodes user name and password for the `Authorization` header of HTTP requests: one byte for each character. Of characters above U+00FF
+ * only the lowest byte is sent.
  */
 export const authToken = (username: string, password: string) =>
   btoa(`${username}:${password}`.replace(/[^\0-\xff]/g, (character) => String.fromCharCode(character.charCodeAt(0) & 0xff)))
 
 /**
- * The storage keys of a member's password. The oldest releases stored it as plain text, later ones with their own cipher. Both are read
- * once and then replaced by the system's encryption.
+ * Returns the keys under which a member's password may be stored. The oldest releases stored it as plain text, later ones with their own
+ * cipher. Both are read once and then replaced by the system's encryption.
  */
 function placesOf(memberId: number) {
   const plain = `GlimmerFenn_App:${memberId}`

@@ -3,7 +3,7 @@ import type { MemberApi } from '../api/endpoints/members'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
 import type { MemberService } from './member-service'
 
-/** The member's roles that decide which pages of the web application are embedded. */
+/** Provides the member's roles that decide which pages of the web application the main window shows. */
 export class EmbeddedRolesStore {
   embeddedRoles: ReadonlySet<string> = new Set()
   isLoaded = false
@@ -16,7 +16,7 @@ export class EmbeddedRolesStore {
     makeObservable(this, { embeddedRoles: observableRef, isLoaded: observable })
   }
 
-  /** Loads the roles from the web service, or from the member's row when the service can't be reached. Never throws. */
+  /** Loads the member's roles from the web service, or from the database when the service can't be reached. Never throws. */
   async load(): Promise<void> {
     let roles: readonly string[] | undefined
     try {

@@ -8,13 +8,11 @@ export interface Credentials {
   readonly memberId: number | null
 }
 
-/**
- * The base of services and stores that offer the rows of a table. They hold no rows of their own, but read those of the window's `DbSet`.
- */
+/** The base of classes that offer the rows of a table. They keep no rows of their own, but return those that the window has in memory. */
 export class OfferedRows<R extends Keyed, T extends Model<R>> {
   constructor(protected readonly set: DbSet<R, T>) {}
 
-  /** All rows that the window holds, in the order in which they were loaded. */
+  /** All rows of the table that the window has in memory, in the order in which they were loaded. */
   get entityList(): readonly T[] {
     return this.set.held?.all() ?? []
   }
@@ -24,12 +22,12 @@ export class OfferedRows<R extends Keyed, T extends Model<R>> {
     return this.set.held?.isLoaded ?? false
   }
 
-  /** Returns the row, or null until it has been fetched. Observers run again when it arrives. */
+  /** Returns the row with this id, or null until it has been fetched. Observers run again when it arrives. */
   getOrFetch(id: R['id']): T | null {
     return this.set.held?.find('id', id)[0] ?? null
   }
 
-  /** Loads all rows, once for each member. Never throws; after a failure the next call tries again. */
+  /** Loads all rows of the table, once for each member who signs in. Never throws; after a failure the next call tries again. */
   async load(): Promise<void> {
     try {
       await this.set.load()
@@ -39,9 +37,9 @@ export class OfferedRows<R extends Keyed, T extends Model<R>> {
   }
 }
 
-/** Adds asynchronous methods that read, write and delete rows. */
+/** Offers the rows of a table, with asynchronous methods that read, write and delete them. */
 export class EntityStoreService<R extends Keyed, T extends Model<R>> extends OfferedRows<R, T> {
-  /** The rows that are already in the window's memory. */
+  /** The rows that the window already has in memory, by their id. */
   readonly entities: Pick<ReadonlyMap<R['id'], T>, 'get' | 'has'> = {
     get: (id) => this.set.getFromCache(id),
     has: (id) => this.set.getFromCache(id) !== undefined,
@@ -51,7 +49,9 @@ export class EntityStoreService<R extends Keyed, T extends Model<R>> extends Off
     return this.set.memberId
   }
 
-  /** Returns a function that tells whether the same member is still signed in. Asynchronous work checks it before it stores its result. */
+  /**
+   * Returns a function that tells whether the present member is still signed in. Asynchronous work calls it before it stores its result.
+   */
   captureOwnership(): () => boolean {
     const { held } = this.set
     return () => held?.isCurrent ?? false
@@ -65,7 +65,7 @@ export class EntityStoreService<R extends Keyed, T extends Model<R>> extends Off
     return (await this.set.held?.read('id', ids)) ?? []
   }
 
-  /** Saves the edited fields of existing rows, and new rows as a whole. */
+  /** Saves rows: of existing ones only the edited columns, new ones as a whole. */
   async save(...entities: T[]): Promise<void> {
     await this.set.saveBatch(entities)
   }

@@ -21,13 +21,13 @@ export enum GlobalSettingKey {
   LastProfileSync = 'last-profile-sync',
 }
 
-/** The member id of settings that belong to the whole installation. */
+/** Takes the place of a member's id in settings that belong to the whole installation. */
 const nobody = -1
 
-/** The id of the row that stores this setting of the member. */
+/** Returns the id of the database row that stores this setting of the member. */
 export const globalSettingId = (memberId: number, key: GlobalSettingKey) => `${key}-${memberId}`
 
-/** Settings that stay on this computer, even after a sign-out. They belong to one member or to the whole installation. */
+/** Reads and writes settings that stay on this computer, even after a sign-out. Each belongs to one member or to the whole installation. */
 export class GlobalSettingRepository extends repositoryOf(globalSetting) {
   generateKey(memberId: number, key: GlobalSettingKey): string {
     return globalSettingId(memberId, key)
@@ -37,7 +37,7 @@ export class GlobalSettingRepository extends repositoryOf(globalSetting) {
     return this.find(this.generateKey(memberId, key))
   }
 
-  /** Stores the setting. Without a value it counts as on while its row exists. */
+  /** Stores a setting. One without a value counts as on as long as its row exists. */
   setKey(memberId: number, key: GlobalSettingKey, value?: string | null): Promise<boolean> {
     return this.save({ id: this.generateKey(memberId, key), value: value || 'X', updated: DateTime.utc() })
   }
@@ -53,14 +53,17 @@ export class UniqueInstanceId {
 
   constructor(private readonly settings: GlobalSettingRepository) {}
 
-  /** Reads the stored id, or creates it. When several processes start together, they all get the id of the first. */
+  /**
+   * Reads the id of this installation, or creates it. When several processes start together, they all get the id that the first one has
+   * created.
+   */
   async init(): Promise<void> {
     if (this.#id) return
     const id = this.settings.generateKey(nobody, GlobalSettingKey.UniqueInstanceId)
     this.#id = (await this.settings.findOrCreate({ id }, { value: crypto.randomUUID(), updated: DateTime.utc() })).value
   }
 
-  /** The id of the installation. Until `init` is done, each call returns another random id. */
+  /** The random id of this installation of the application. Until `init` is done, each call returns another one. */
   get id(): string {
     return this.#id ?? crypto.randomUUID()
   }

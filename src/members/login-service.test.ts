@@ -32,7 +32,7 @@ const changes = new EntityChangeManager(new MessageBus(), console.error)
 const members = new MemberRepository(connection, changes)
 const settings = new GlobalSettingRepository(connection, changes)
 
-/** Creates the services of the login window of an application that has just started. */
+/** Starts the application on this computer and returns the services of its login window. */
 async function start(computer: TestComputer, ping?: () => Promise<unknown>) {
   reports.mockClear()
   const bus = new MessageBus()

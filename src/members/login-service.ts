@@ -16,7 +16,7 @@ import type { SyncRequests } from './sync-requests'
 
 type Source = 'logIn' | 'autoLogIn' | 'logOut'
 
-/** Milliseconds that the automatic sign-in waits for a slow web service before it uses the member's stored profile. */
+/** Milliseconds that the automatic sign-in at the start waits for a slow web service before it uses the member's stored profile. */
 const autoLogInPatience = 5000
 
 /** The error when the member was signed in, but the main window couldn't open. */
@@ -25,11 +25,11 @@ export class MainWindowError extends Error {}
 /** Signs members in and out, for the login window. It tells all other processes with the messages `DidLogin` and `RequestLogout`. */
 export class MemberLoginService {
   status = RequestStatus.None
-  /** The error of the last failed attempt, as it was thrown. */
+  /** The error of the last failed sign-in or sign-out, as it was thrown. */
   error: unknown = null
   isLoggedIn = false
   isLoggingOut = false
-  /** True while the application, at its start, tries to sign in with the stored credentials. */
+  /** True while the application, at its start, tries to sign in with the stored user name and password. */
   autoLoggingIn = false
   #logout?: Promise<void>
 
@@ -54,7 +54,7 @@ export class MemberLoginService {
     })
     messageBus.subscribe(MessageType.RequestLogout, () => void this.logOut())
     messageBus.subscribe(MessageType.MainWindowFailed, () => {
-      // The sign-in stays stored, because the next start may succeed.
+      // Keep the stored user name and password, because the next start may succeed.
       runInAction(() => (this.isLoggedIn = false))
       this.#show(RequestStatus.Error, new MainWindowError())
     })
@@ -65,13 +65,13 @@ export class MemberLoginService {
     await this.#attempt('logIn', async () => {
       await this.#clearSession('logIn')
       const member = await this.#signIn(username, password, () => this.#fetchMember('logIn'))
-      // Don't wait for this: the system may first ask the member to unlock its password store.
+      // Don't wait until the password is stored: the system may first ask the member to unlock its password store.
       void this.#storePassword(password)
       return member
     })
   }
 
-  /** Signs in with the stored credentials, if there are any. Works offline for the member who was signed in last. */
+  /** Signs in with the stored user name and password, if there are any. Works offline for the member who was signed in last. */
   async autoLogIn(): Promise<void> {
     runInAction(() => (this.autoLoggingIn = true))
     await this.#attempt('autoLogIn', async () => {
@@ -109,7 +109,7 @@ export class MemberLoginService {
     })
   }
 
-  /** Finds the member who belongs to these credentials and then keeps the sign-in. */
+  /** Finds the profile of the member with this user name and password, and then keeps the sign-in for other windows. */
   async #signIn(username: string, password: string, find: () => Promise<MemberRow | null>): Promise<MemberRow | null> {
     this.http.setAuthToken(authToken(username, password))
     const member = await find()
@@ -121,7 +121,7 @@ export class MemberLoginService {
     if (!this.online.isOnline) return this.#storedMember()
     const fetched = this.#fetchMember('autoLogIn')
     if (!(await awaitWithTimeout(fetched, autoLogInPatience, this.clock))) {
-      // The request goes on: when the profile arrives, it's stored, and all windows show it.
+      // The request for the profile continues: when it's answered, the profile is stored, and all windows show it.
       const stored = await this.#storedMember()
       if (stored) return stored
     }
@@ -135,8 +135,8 @@ export class MemberLoginService {
   }
 
   /**
-   * Fetches the member's profile. Waits for a slow web service, but gives up when the service can't be reached: the request alone would
-   * need a minute to fail.
+   * Fetches the member's profile from the web service. Waits for a slow service, but gives up when it can't be reached: the request alone
+   * would need a minute to fail.
    */
   #fetchMember(source: Source): Promise<MemberRow> {
     const giveUp = new AbortController()

@@ -2,8 +2,8 @@ import { DateTime } from 'luxon'
 import type { MemberRow } from '../db/tables/member'
 
 /**
- * The name and type of each field in the web service's JSON document of a member. Fields of the row that aren't listed stay on this
- * computer.
+ * For each field of a member's database row: its name and type in the JSON that the web service sends and receives. Fields that aren't
+ * listed stay on this computer.
  */
 const fields = {
   id: ['Id', 'number'],
@@ -49,10 +49,12 @@ type Kind = 'number' | 'string' | 'boolean' | 'time' | 'list'
 export type SyncedMember = Pick<MemberRow, keyof typeof fields>
 const entries = Object.entries(fields) as [keyof SyncedMember, readonly [string, Kind]][]
 
-/** Tells whether any of these fields is sent to the web service. */
+/** Returns true if the web service gets any of these changed fields of the member. */
 export const isInDocument = (changes: Partial<MemberRow>): boolean => Object.keys(changes).some((field) => field in fields)
 
-/** Converts the web service's document to a row. Throws when it has no id or time, or when a field has the wrong type. */
+/**
+ * Converts a member's JSON from the web service to a database row. Throws when it has no id or time, or when a field has the wrong type.
+ */
 export function memberFromDocument(document: Record<string, unknown>): SyncedMember {
   const row = Object.fromEntries(entries.map(([field, [name, kind]]) => [field, read(document[name], kind, name)])) as SyncedMember
   if (!row.id || !row.updated) throw new Error('The web service sent a member without "Id" or "Updated"')
@@ -60,7 +62,7 @@ export function memberFromDocument(document: Record<string, unknown>): SyncedMem
 }
 
 export function memberToDocument(member: SyncedMember): Record<string, unknown> {
-  const values = { ...member, lastAppContact: null } // The web service sets this time itself.
+  const values = { ...member, lastAppContact: null } // The web service itself sets the time of the member's last contact.
   return Object.fromEntries(entries.map(([field, [name, kind]]) => [name, kind === 'time' ? isoText(values[field]) : values[field]]))
 }
 

@@ -21,7 +21,7 @@ const connection = await createTestDatabase()
 const bus = new MessageBus()
 const earlier = DateTime.utc(2024, 5, 1)
 
-/** Creates the services of a process. Each call stands for another process. */
+/** Creates the classes that provide the signed-in member, as in a process of its own. Each call stands for another process. */
 function open(memberId: number | null = 7) {
   const credentials = observable({ memberId })
   const changes = new EntityChangeManager(bus, console.error)
@@ -64,7 +64,7 @@ test('The current member is the one who is signed in', async () => {
   await expect.poll(() => service.current?.id).toBe(8)
   expect(service.roles.has(MemberRole.Admin)).toBe(true)
 
-  // The row changes while the member is signed out.
+  // The member's database row changes while the member is signed out.
   runInAction(() => (credentials.memberId = null))
   await members.update({ id: 8, firstName: 'Ada' })
   runInAction(() => (credentials.memberId = 8))

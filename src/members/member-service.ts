@@ -20,13 +20,16 @@ import type { SyncRequests } from './sync-requests'
 
 const minute = 60_000
 
-/** The signed-in member, the present time and the profile. Each process has its own instance, and all follow each other's changes. */
+/**
+ * Provides the signed-in member with the member's profile, and the present time. Each process has its own instance, and all follow each
+ * other's changes.
+ */
 export class MemberService extends EntityStoreService<MemberRow, Member> {
   /** The present time, corrected by the web service's clock and updated every minute. */
   utcToday: DateTime = DateTime.utc()
   /**
-   * The date of `today`, as midnight in UTC. It's a field of its own that changes once a day: thousands of planned activities observe it,
-   * and would otherwise be computed anew every minute.
+   * The present date in the member's time zone, as midnight in UTC. It's a field of its own that changes once a day: thousands of planned
+   * activities observe it, and would otherwise be computed anew every minute.
    */
   todaysDate: DateTime | null = null
   #stopClock = () => {}
@@ -63,7 +66,7 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
     return this.credentials.memberId
   }
 
-  /** The signed-in member; null while no member is signed in or the member's row hasn't been read. */
+  /** The signed-in member; null while no member is signed in or the member's row hasn't been read from the database. */
   get current(): Member | null {
     return (this.memberId !== null && this.set.held?.find('id', this.memberId)[0]) || null
   }
@@ -78,7 +81,7 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
     return new MemberRoles(this.current?.roles ?? [])
   }
 
-  /** The present time in the member's time zone. Its date is the member's today. */
+  /** The present time in the member's time zone, updated every minute. */
   get today(): DateTime | null {
     // Create a new time: a `DateTime` keeps the language that was active when it was created, and the member may have changed it.
     return this.current && DateTime.fromMillis(this.utcToday.toMillis(), { zone: this.timezoneId })
@@ -98,7 +101,10 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
     runInAction(() => (this.utcToday = value.toUTC()))
   }
 
-  /** Asks the web service for the time: each of its responses corrects the clock. When it can't be reached, the computer's time counts. */
+  /**
+   * Sends the web service a request, because the time in each response corrects this computer's clock. When the service can't be reached,
+   * the computer's time counts.
+   */
   async setMemberToday(): Promise<void> {
     if (this.memberApi.http.authToken) {
       await this.memberApi.getDate().catch((error) => console.warn('Could not fetch server time, using client UTC time:', error))
@@ -113,20 +119,22 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
   }
 
   /**
-   * Writes only these fields of the profile, then asks for a sync. `timezoneUpdated` tells the sync that the times of planned activities
-   * have changed, too.
+   * Changes these fields of the member's profile, then asks for a sync. `timezoneUpdated` tells the sync that the times of planned
+   * activities have changed, too.
    */
   async update(changes: Partial<MemberRow>, options: MemberSettingWriteOptions = {}, timezoneUpdated?: boolean): Promise<void> {
     const { current } = this
     if (!current) return
     const { sync = true, timestamp = DateTime.utc() } = options
-    // Set the time only if a synchronised field has changed: when two computers change the same field, the later profile wins.
+    // Set the time of the last change only if a synchronised field has changed: when two computers change the same field, the profile with
+    // the later time wins.
     await this.#write(current, { ...changes, ...(isInDocument(changes) && { updated: timestamp }) })
     if (sync) await this.syncService.syncMember(timezoneUpdated)
   }
 
   /**
-   * Writes changes that come from the web service. The time of the profile stays: a later one would replace newer changes at the service.
+   * Writes changes of the profile that come from the web service. The time of the profile's last change stays: a later one would replace
+   * newer changes at the service.
    */
   async updateFromWebService(changes: Partial<MemberRow>): Promise<void> {
     if (this.current) await this.#write(this.current, changes)
@@ -139,8 +147,8 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
   }
 
   /**
-   * Changes the FTP. `source` tells how it was found. Pass `stampUpdated: false` for a value from the web service, so that the profile
-   * doesn't look newer than the service's.
+   * Changes the member's FTP. `source` tells how it was found. Pass `stampUpdated: false` for a value from the web service, so that the
+   * profile doesn't look newer than the service's.
    */
   async updateFtp(ftp: number, source: FtpChangeSource, pushNow = false, stampUpdated = true): Promise<void> {
     const now = DateTime.utc()
@@ -153,7 +161,7 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
     }
   }
 
-  /** Stores a setting that stays on this computer. Without a value it's removed. */
+  /** Stores a setting of the member that stays on this computer. Without a value it's removed. */
   async deprecatedUpdateNonSyncedMemberSetting<Key extends keyof DeprecatedNonSyncedMemberSettingsBag>(
     key: Key,
     value?: DeprecatedNonSyncedMemberSettingsBag[Key],
@@ -166,7 +174,7 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
     if (!(await this.set.edit({ ...changes, id }, changeTimes))) throw new Error(`Failed to update ${what}. ID: ${id}`)
   }
 
-  /** The version of the web service's pictures of rides. */
+  /** Returns the version of the pictures (maps or charts) that the web service has made of rides, such as "1.0". */
   async getImageVersion(kind: 'map' | 'chart'): Promise<string> {
     const { current } = this
     if (!current) return '1.0'

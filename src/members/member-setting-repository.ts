@@ -6,16 +6,16 @@ import { type MemberSettingRow, memberSetting } from '../db/tables/member'
 import type { Statement } from '../platform/machine'
 import { DeviceSettingKey } from './setting-keys'
 
-/** Lets the caller cancel a write until the last moment. */
+/** Lets the code that writes a setting cancel this until the last moment. */
 export interface CommitGuard {
   canCommit(): boolean
-  /** Called after the commit. If it throws, the write is undone. */
+  /** Called after the setting has been written. If it throws, the write is undone. */
   onCommitted(): void
 }
 
 const overtaken = new Error('Conditional member setting no longer current')
 
-/** The settings of every member who has signed in on this computer. */
+/** Reads and writes the settings of every member who has signed in on this computer. */
 export class MemberSettingRepository extends repositoryOf(memberSetting) {
   /**
    * Writes the setting unless the member already has a value for it. Returns whether it was written. When several callers write at once,
@@ -28,14 +28,18 @@ export class MemberSettingRepository extends repositoryOf(memberSetting) {
   }
 
   /**
-   * Removes the offer to finish this interrupted ride. Returns the changed setting, or null when the offer is for another ride. To call it
-   * in the transaction that stores the ride, use `settings.on(transaction).clearCrashedRide(…)`.
+   * After a crash, the application offers to finish the interrupted ride. This removes the offer for the ride `rideId`. Returns the changed
+   * setting, or null when the offer is for another ride. To call it in the transaction that stores the ride, use
+   * `settings.on(transaction).clearCrashedRide(…)`.
    */
   clearCrashedRide(rideId: string, memberId: number): Promise<MemberSettingRow | null> {
     return this.clearMarker({ value: rideId, memberId })
   }
 
-  /** Removes the offer to finish a ride that was made at the time `updated`, if the ride has been stored and uploaded completely since. */
+  /**
+   * After a crash, the application offers to finish the interrupted ride. This removes the offer that was made at the time `updated`, if
+   * the ride has been stored and uploaded completely since.
+   */
   retireUploadedCrashedRide(rideId: string, memberId: number, updated: DateTime): Promise<MemberSettingRow | null> {
     return this.clearMarker(
       { value: rideId, memberId, updated },
@@ -58,7 +62,7 @@ export class MemberSettingRepository extends repositoryOf(memberSetting) {
     return cleared
   }
 
-  /** Inserts the setting and returns its SQLite rowid, or undefined when the member already has a value. */
+  /** Writes the setting if the member has no value for it yet. Returns its SQLite rowid, or undefined when there is a value. */
   private async insertIfUnset(setting: MemberSettingRow, connection = this.connection): Promise<number | undefined> {
     const stored = (property: keyof MemberSettingRow) => this.valueConverter.convertToSqlColumnValue(setting[property], property)
     const id = stored('id')
@@ -88,7 +92,7 @@ export class MemberSettingRepository extends repositoryOf(memberSetting) {
     if (row === undefined) return false
     let isKept = false
     try {
-      // Call `canCommit` again, because the commit may have taken a while.
+      // Ask `canCommit` again, because the commit may have taken a while.
       if (guard.canCommit()) {
         guard.onCommitted()
         isKept = true
@@ -99,13 +103,13 @@ export class MemberSettingRepository extends repositoryOf(memberSetting) {
     }
   }
 
-  /** Deletes the inserted row, unless another writer has changed its value since. */
+  /** Deletes a setting that was just written, unless other code has changed its value since. */
   private async takeBack(row: number, { id, memberId, value, updated }: MemberSettingRow) {
     const { sql, values } = this.queryBuilder.toWhereClause({ id, memberId, value, updated })
     await this.connection.executeStatement(`DELETE FROM MemberSetting ${sql} AND rowid = ?`, [...values, row])
   }
 
-  /** Reads settings. A value that isn't valid JSON is deleted, so that the other settings can still be read. */
+  /** Reads settings. One whose value isn't valid JSON is deleted, so that the others can still be read. */
   protected override async read(query: Statement, columns?: string[]): Promise<MemberSettingRow[]> {
     try {
       return await super.read(query, columns)

@@ -19,7 +19,7 @@ const bus = new MessageBus()
 const announced: unknown[] = []
 bus.subscribe(MessageType.TrackedAction, ({ value }) => announced.push(value))
 
-/** Creates the settings of a member in a process. Each call stands for another process. */
+/** Creates the classes that read and write a member's settings, as in a process of its own. Each call stands for another process. */
 async function open(memberId: number) {
   const credentials = observable({ memberId: memberId as number | null, isInitialized: true })
   const changes = new EntityChangeManager(bus, console.error)
@@ -146,7 +146,7 @@ test('The offer to finish a ride disappears when that ride is finished, not when
   expect(settings.value(CrashedRideId)).toBeNull()
   expect(announced.at(-1)).toEqual({ action: 'MemberSettingChanged', value: { id: CrashedRideId, value: null } })
 
-  // At sign-out, the main process removes the offer only if the web service has the ride.
+  // At sign-out, the main process removes the offer to finish an interrupted ride only if the web service has the ride.
   const rides = new Repository(connection, workoutRecord, new EntityChangeManager(bus, console.error))
   const ride = { ...sampleRow(connection, workoutRecord), id: 'a', isStable: true } as never
   await settings.addOrUpdate(CrashedRideId, 'a', { timestamp: updated })

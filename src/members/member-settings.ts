@@ -13,21 +13,21 @@ import { DeviceSettingKey, isSyncedSettingKey, memberSettingDefaults } from './s
 import type { SyncRequests } from './sync-requests'
 
 export interface MemberSettingWriteOptions {
-  /** False when the change needn't be sent to the web service at once. */
+  /** False when the change of the setting needn't be sent to the web service at once. */
   sync?: boolean
   highPriority?: boolean
-  /** The time of the change; the present time by default. */
+  /** The time of the setting's change; the present time by default. */
   timestamp?: DateTime
 }
 
 type Defaults = typeof memberSettingDefaults
 
-/** The type of a setting's value, taken from its default. */
+/** The type of a setting's value, which is that of its default. */
 export type SettingValue<Key extends string> = Key extends keyof Defaults ? Widened<Defaults[Key]> : any
 type Widened<T> = T extends boolean ? boolean : T extends number ? number : T extends string ? string : any
 
 export class MemberSetting extends modelOf(memberSetting) {
-  /** The value of the setting; null when it can't be parsed. */
+  /** The setting's value, parsed from its stored text; null when that fails. */
   get value(): any {
     try {
       return this.read('value')
@@ -58,7 +58,7 @@ export class MemberSettingService extends EntityStoreService<MemberSettingRow, M
     void this.load()
   }
 
-  /** Returns the value of a setting, or its default when it was never set or is null. */
+  /** Returns the value of a setting. If it was never set or is null, returns its default. */
   value<Key extends string>(key: Key): SettingValue<Key> {
     const read = () => this.entities.get(key)?.value ?? memberSettingDefaults[key as keyof Defaults] ?? null
     let value = this.#values.get(key)
@@ -82,7 +82,8 @@ export class MemberSettingService extends EntityStoreService<MemberSettingRow, M
       const last = isSynced && this.#lastTimes.get(key)
       const time = last ? DateTime.max(updated, last.plus({ seconds: 1 })) : updated
       const changed = { id: key, memberId, value, updated: time, isSynchronized: false }
-      // The time must only increase for synchronised settings: the others are never compared with another computer.
+      // For synchronised settings, each change must have a later time than the one before. The others are never compared with another
+      // computer.
       if (!(await this.set.edit(changed, isSynced ? ['updated'] : []))) await this.set.save(changed)
       this.#lastTimes.set(key, DateTime.max(time, this.updated(key) ?? time))
       if (isOwned()) this.#announce(key, value, options)
@@ -108,7 +109,10 @@ export class MemberSettingService extends EntityStoreService<MemberSettingRow, M
     return true
   }
 
-  /** Removes the offer to finish this interrupted ride. Does nothing when the offer is for another ride. */
+  /**
+   * After a crash, the application offers to finish the interrupted ride. This removes the offer for this ride. Does nothing when the offer
+   * is for another one.
+   */
   async clearCrashedRide(rideId: string): Promise<void> {
     const { memberId } = this
     if (memberId === null) return
@@ -118,7 +122,7 @@ export class MemberSettingService extends EntityStoreService<MemberSettingRow, M
     if (cleared && isOwned() && this.#isUnset(cleared.id)) this.#announce(cleared.id, null)
   }
 
-  /** Tells the main process that the member now sees the offer to finish this ride. */
+  /** Tells the main process that the member now sees the offer to finish this ride, which a crash has interrupted. */
   markCrashedRidePresented(rideId: string) {
     const marker = this.entities.get(DeviceSettingKey.CrashedRideId)
     if (this.memberId === null || marker?.memberId !== this.memberId || marker.value !== rideId) return

@@ -33,26 +33,29 @@ const start = {
   isSoundMuted: false,
 }
 
-/** Two failures of an upload that look the same on this computer: the service has stored the profile (`lost`) or hasn't (`failed`). */
+/**
+ * Two failures of the profile's upload that look the same on this computer: the service has stored the profile (`lost`) or hasn't
+ * (`failed`).
+ */
 const lost: SwitchChange = { lose: { path: 'v4/members', method: 'PUT' } }
 const failed: SwitchChange = { fail: { status: 500, path: 'v4/members', method: 'PUT' } }
 
 let id: number
 
-/** Before each test, both sides have the same profile, last changed an hour ago. */
+/** Before each test, this computer and the service have the same profile, last changed an hour ago. */
 beforeEach(async () => {
   await atService({ ...start, updated: ago(60) })
   if (id) await members.deleteById(id)
   id = (await sync()).id
 })
 
-/** Creates a new client for each sync, because a client answers repeated requests within a second from its cache. */
+/** Creates a new HTTP client for each sync, because a client answers repeated requests within a second from its cache. */
 const client = () => new MemberApi(clientFor(running().url, demoMember.username, demoMember.password))
 const sync = (api = client()) => new MemberSyncService(api, members, settings, log).sync()
 const atService = async (changes: object) => ask('PUT v4/members', { ...(await ask('GET v4/members')).body, ...changes })
 const here = (changes: Partial<MemberRow>) => members.update({ id, ...changes })
 
-/** Returns the profile and checks that it's the same on this computer and at the service. */
+/** Returns the member's profile, and checks that it's the same on this computer and at the service. */
 async function profile() {
   const fields = ['ftp', 'ftpSource', 'weightKg', 'wheelCircumference', 'firstName', 'isSoundMuted'] as const
   const [ours, theirs] = [await members.find(id), (await ask('GET v4/members')).body].map((member) =>

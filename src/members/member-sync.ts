@@ -13,13 +13,13 @@ import { DEFAULT_WHEEL_CIRCUMFERENCE_MM, isValidWheelCircumference } from './whe
 
 type PushReason = 'local-newer-overall' | 'local-newer-overall-wheel-repaired' | 'locally-newer-ftp-or-weight-during-pull'
 
-/** The state of one sync. It keeps the credentials that it started with. */
+/** What one sync of the profile has to remember. It keeps the user name and password with which it started. */
 interface Run {
   authToken: string | null
   cancelToken?: CancellationToken
-  /** The service's profile as of its latest response. */
+  /** The member's profile as the web service has sent it in its latest response. */
   document: MemberDocument
-  /** Remaining checks whether another computer has changed the profile: two for each of two attempts. */
+  /** How many more times this sync checks whether another computer has changed the profile: twice in each of two attempts. */
   checks: number
 }
 
@@ -33,9 +33,9 @@ export class MemberSyncService {
   ) {}
 
   /**
-   * Merges the fields that were changed here since the last sync into the service's profile, and returns the stored result. At the first
-   * sync these fields aren't known, so the profile that was changed last wins as a whole. FTP and weight are always compared by the times
-   * of their own changes, and roles always come from the service.
+   * Merges the fields of the profile that were changed here since the last sync into the web service's profile, and returns the stored
+   * result. At the first sync these fields aren't known, so the profile that was changed last wins as a whole. FTP and weight are always
+   * compared by the times of their own changes, and roles always come from the service.
    */
   async sync(cancelToken?: CancellationToken): Promise<MemberRow> {
     const run: Run = { authToken: this.api.http.authToken, cancelToken, document: {}, checks: 4 }
@@ -48,7 +48,10 @@ export class MemberSyncService {
     }
   }
 
-  /** Returns whether another member has unsent profile changes on this computer. They are sent when that member signs in. */
+  /**
+   * Returns whether another member has changed their profile on this computer without a sync since. The changes are sent when that member
+   * signs in.
+   */
   async haveOthersChanges(memberId: number | null): Promise<boolean> {
     for (const { id, updated } of await this.members.all()) {
       const text = (await this.settings.getKey(id, GlobalSettingKey.LastProfileSync))?.value
@@ -64,7 +67,7 @@ export class MemberSyncService {
     run.document = document
     const theirs = memberFromDocument(document)
     const text = (await this.settings.getKey(theirs.id, GlobalSettingKey.LastProfileSync))?.value
-    // Another process has synced since, and its response may be newer than this one.
+    // Another process has synchronised the profile since, and its response may be newer than this one.
     if (text !== before.get(globalSettingId(theirs.id, GlobalSettingKey.LastProfileSync))) throw new ProfileChanged()
     let ours = await this.#findOurs(theirs.id)
     const lastSync = text === undefined ? undefined : lastSyncFromText(text)
@@ -83,8 +86,8 @@ export class MemberSyncService {
   }
 
   /**
-   * Reads the stored profile and corrects times in the future: they would win against all later changes at the web service. Up to a minute
-   * is allowed, because several quick edits get times a second apart.
+   * Reads the member's profile from this computer and corrects times of changes that are in the future: they would win against all later
+   * changes at the web service. Up to a minute is allowed, because several quick edits get times a second apart.
    */
   async #findOurs(id: number): Promise<MemberRow | null> {
     const ours = await this.members.find(id)
@@ -94,14 +97,14 @@ export class MemberSyncService {
     return ours && ahead.length ? this.#save({ ...ours, ...Object.fromEntries(ahead.map((time) => [time, now])) }, ours) : ours
   }
 
-  /** Returns the service's profile with the fields that were changed here. */
+  /** Takes the web service's profile, adds the fields that were changed on this computer, and saves the result here. */
   async #addChanges(ours: MemberRow, theirs: SyncedMember, changes: Partial<SyncedMember>, document: MemberDocument): Promise<MemberRow> {
     const local = {
       ...ours,
       ...theirs,
       ...changes,
       ...newerHere(ours, theirs),
-      // This must be later than the service's time. Otherwise other computers would ignore the change.
+      // The time of the merged profile must be later than that of the service's. Otherwise other computers would ignore the change.
       updated: isLater(ours.updated, theirs.updated) ? ours.updated : theirs.updated.plus({ seconds: 1 }),
     }
     this.log.log({ save: true, model: document, local })
@@ -121,7 +124,10 @@ export class MemberSyncService {
     return save ? this.#save(local, ours) : ours
   }
 
-  /** Replaces an impossible wheel circumference. The service would refuse the whole profile because of it, with all other changes. */
+  /**
+   * Replaces an impossible wheel circumference in the profile. The service would refuse the whole profile because of it, with all other
+   * changes.
+   */
   async #repairWheel(ours: MemberRow, theirs: SyncedMember): Promise<MemberRow> {
     const rejected = ours.wheelCircumference
     const adopted = isValidWheelCircumference(theirs.wheelCircumference) ? theirs.wheelCircumference : DEFAULT_WHEEL_CIRCUMFERENCE_MM
@@ -150,7 +156,10 @@ export class MemberSyncService {
     return pushed ?? this.#save({ ...stored, ...ftpOf(theirs), ...weightOf(theirs) }, stored)
   }
 
-  /** Sends the profile and returns it as stored. Returns undefined when the service refuses it, and throws any other failure. */
+  /**
+   * Sends the profile to the web service and returns it as the service has stored it. Returns undefined when the service refuses it, and
+   * throws any other failure.
+   */
   async #push(member: MemberRow, reason: PushReason, run: Run): Promise<MemberRow | undefined> {
     const { cancelToken, authToken } = run
     const { ftp, ftpUpdated, weightKg, weightUpdated, wheelCircumference } = member
@@ -165,7 +174,8 @@ export class MemberSyncService {
     }
     this.log.log({ pushedMember: reason, ftp, ftpUpdated, weightKg, weightUpdated })
     await this.#expectUnchanged(run)
-    // The service corrects times in the future, so store its times: otherwise later changes of other computers would seem older.
+    // The service corrects times of changes that are in the future, so store its times: otherwise later changes of other computers would
+    // seem older.
     const stored = memberFromDocument(run.document)
     const times = Object.fromEntries(changeTimes.map((time) => [time, stored[time]])) as Pick<MemberRow, (typeof changeTimes)[number]>
     const agreed = { ...member, ...times }
@@ -173,8 +183,8 @@ export class MemberSyncService {
   }
 
   /**
-   * Throws `ProfileChanged` if another computer has changed the profile since the last response. A profile is always sent as a whole:
-   * computers that come online at the same moment would otherwise undo each other's changes.
+   * Throws `ProfileChanged` if another computer has changed the member's profile since the service's last response. A profile is always
+   * sent as a whole: computers that come online at the same moment would otherwise undo each other's changes.
    */
   async #expectUnchanged(run: Run): Promise<void> {
     if (run.checks === 0) return
@@ -183,7 +193,10 @@ export class MemberSyncService {
     if (latest && textOf(latest.data) !== textOf(run.document)) throw new ProfileChanged()
   }
 
-  /** Saves the profile if the row hasn't changed since it was read, so that no edit is lost. Throws `ProfileChanged` otherwise. */
+  /**
+   * Saves the profile on this computer if it hasn't changed here since it was read, so that no edit is lost. Throws `ProfileChanged`
+   * otherwise.
+   */
   #save(member: MemberRow, before: MemberRow | null, lastSync?: LastSync): Promise<MemberRow> {
     return this.members.connection.transaction(async (transaction) => {
       const members = this.members.on(transaction)
@@ -195,23 +208,25 @@ export class MemberSyncService {
   }
 }
 
-/** Thrown when another process or computer has changed or synced the profile during a merge. The merge then starts again. */
+/**
+ * Thrown when another process or computer has changed or synchronised the profile while it was being merged. The merge then starts again.
+ */
 class ProfileChanged extends Error {}
 
 /**
- * Tells whether the service's value replaces ours: if it's later, or if it differs and has the same second. In the second case the service
- * has corrected the time of a quick edit that followed ours.
+ * Returns true if the web service's value replaces the one on this computer: if it was changed later, or if it differs and was changed in
+ * the same second. In the second case the service has corrected the time of a quick edit that followed ours.
  */
 const counts = (theirs: DateTime | null, ours: DateTime | null, differs: boolean) =>
   isLater(theirs, ours) || (differs && theirs !== null && !isLater(ours, theirs))
 
-/** A text to compare two profiles. It leaves out the time of the last contact, which the service sets itself. */
+/** Returns a profile as text, to compare two of them. It leaves out the time of the last contact, which the service sets itself. */
 const textOf = (document: MemberDocument) => JSON.stringify({ ...memberFromDocument(document), lastAppContact: null })
 
 const areSame = (some: readonly string[], others: readonly string[]) =>
   some.every((role) => others.includes(role)) && others.every((role) => some.includes(role))
 
-/** Returns FTP and weight if they were changed later on this computer than at the service. */
+/** Returns the member's FTP and weight as far as they were changed later on this computer than at the web service. */
 const newerHere = (ours: SyncedMember, theirs: SyncedMember): Partial<SyncedMember> => ({
   ...(isLater(ours.ftpUpdated, theirs.ftpUpdated) && ftpOf(ours)),
   ...(isLater(ours.weightUpdated, theirs.weightUpdated) && weightOf(ours)),

@@ -6,8 +6,8 @@ import { Locale, MemberRole } from '../enums/member'
 import { connectedActivityProviders, type ExternalService } from '../enums/services'
 
 /**
- * The times of the last change of the profile, of the FTP and of the weight. When two profiles are merged, the later one wins, compared by
- * whole seconds.
+ * The fields with the times when the profile, the FTP and the weight were last changed. When two profiles are merged, the one with the
+ * later time wins, compared by whole seconds.
  */
 export const changeTimes = ['updated', 'ftpUpdated', 'weightUpdated'] as const
 
@@ -19,7 +19,7 @@ export class Member extends modelOf(member) {
     return locale === null || Object.values(Locale).includes(locale) ? locale : Locale.English
   }
 
-  /** The time when watts per kilogram last changed. */
+  /** The time when the FTP per kilogram of weight last changed. */
   get ftpPerKgUpdated(): DateTime | null {
     const { ftpUpdated, weightUpdated } = this
     if (!ftpUpdated || !weightUpdated) return ftpUpdated ?? weightUpdated
@@ -30,7 +30,7 @@ export class Member extends modelOf(member) {
     return this.hasRole(MemberRole.Admin)
   }
 
-  /** True for members of 13 years and more, and for those without a date of birth. */
+  /** Tells whether the member may join group workouts: from 13 years on, and without a date of birth. */
   get isOfMinimumAgeForGroupWorkout(): boolean {
     return !this.dobAssertion || !this.dateOfBirth || this.dateOfBirth <= DateTime.utc().minus({ years: 13 })
   }
@@ -39,7 +39,7 @@ export class Member extends modelOf(member) {
     return this.isOfMinimumAgeForGroupWorkout
   }
 
-  /** The connected services that receive workouts from the calendar. */
+  /** The other companies' services that the member has connected and that receive workouts from the calendar. */
   get connectedPushProviders(): ExternalService[] {
     return connectedActivityProviders(this.connectedProviders)
   }
@@ -73,7 +73,7 @@ export class MemberRoles {
   }
 }
 
-/** The web service's names of the roles that can be renamed in the build's settings. */
+/** Other names that the web service uses for some of the members' roles. They come from the build's settings. */
 const roleTexts: Partial<Record<MemberRole, string>> = {
   [MemberRole.InAppDevices]: config.inAppDevicesRole,
   [MemberRole.InAppDevicesV2]: config.inAppDevicesV2Role,

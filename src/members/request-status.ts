@@ -1,10 +1,10 @@
 import { makeObservable, observable, runInAction } from 'mobx'
 import { RequestStatus } from '../enums/services'
 
-/** The base of services and stores that show the state of their latest request to the web service. */
+/** The base of classes from which screens learn the state of the latest request to the web service. */
 export class RequestStatusState {
   Status = RequestStatus.None
-  /** The error message that the member sees. */
+  /** The error message of the latest request that the member sees. */
   ErrorMessage = ''
 
   constructor() {

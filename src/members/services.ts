@@ -5,7 +5,7 @@ import { StoredCredentials } from './credential-storage'
 import { GlobalSettingRepository, UniqueInstanceId } from './global-settings'
 import { MemberSettingRepository } from './member-setting-repository'
 
-/** The services for members that every process has. Processes that use the web service add more. */
+/** The classes about members that the service container of every process offers. Processes that use the web service add more. */
 export const members = [
   one(GlobalSettingRepository, changes),
   one(UniqueInstanceId, [GlobalSettingRepository]),

@@ -71,7 +71,7 @@ export enum MemberSettingKey {
   healthRideSaving = 'healthRideSaving',
 }
 
-/** Keys of settings that stay in the local database. The two keys that end in `Prefix` are followed by the id of an item. */
+/** Keys of a member's settings that stay on this computer. The two keys that end in `Prefix` are followed by the id of an item. */
 export enum DeviceSettingKey {
   AudioInputId = 'audioInputId',
   AudioOutputId = 'audioOutputId',
@@ -115,7 +115,7 @@ export enum DeviceSettingKey {
 
 export const settingKeys = { ...MemberSettingKey, ...DeviceSettingKey }
 
-/** Keys of all synchronised settings, in the order in which they are requested from the web service. */
+/** Returns the keys of all synchronised settings, in the order in which they are requested from the web service. */
 export const syncedSettingKeys = (): MemberSettingKey[] => Object.values(MemberSettingKey)
 
 export const isSyncedSettingKey = (key: string): key is MemberSettingKey => (Object.values(MemberSettingKey) as string[]).includes(key)
@@ -131,7 +131,7 @@ export enum TrainingPreference {
   Pedalpick = 'Pedalpick',
 }
 
-/** The kind of name under which a member appears to the other riders of a group workout. */
+/** Tells under which name a member appears to the other riders of a group workout. */
 export type GroupNameDisplay = 'username' | 'firstName'
 
 export type GroupPowerDisplay = 'wattage' | 'percentage'
@@ -139,7 +139,7 @@ export type GroupPowerDisplay = 'wattage' | 'percentage'
 const longAgo = '1970-01-01T00:00:00.000Z'
 const layoutOptions = { showIntervalStats: false }
 
-/** The values of settings that were never set or are null. Settings that aren't listed are null by default. */
+/** The default values of members' settings, for those that were never set or are null. Settings that aren't listed are null by default. */
 export const memberSettingDefaults = {
   [MemberSettingKey.AiFtpDelay]: null,
   [MemberSettingKey.AutoAiFtpDetection]: true,

@@ -1,7 +1,7 @@
 import { token } from '../core/services'
 import type { SyncMethods } from '../sync/requests'
 
-/** Requests to the sync worker, from any process. */
+/** What any process can ask of the sync worker, the process that exchanges data with the web service. */
 export interface SyncRequests extends SyncMethods {
   /** Cancels the running sync. */
   cancel(reason: string): void

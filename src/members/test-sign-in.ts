@@ -5,14 +5,17 @@ import { KeyringProtection } from '../platform/main/protection'
 import { cipher } from '../platform/node/cipher'
 import { StoredCredentials } from './credential-storage'
 
-/** A fake computer for tests. It keeps the stored sign-in between two starts of the application. */
+/** A simulated computer for tests. It keeps the stored user name and password between two starts of the application. */
 export class TestComputer {
   readonly store = new Map<string, string>()
-  /** True while the system's password store is unlocked. */
+  /** True while the simulated system's password store is unlocked. */
   isUnlocked = true
   #secret: number[] | null = null
 
-  /** Starts the application: returns the credentials of a window and the main process's side of them. */
+  /**
+   * Starts the application on the simulated computer. Returns the user name and password as a window reads them, and the main process's
+   * side of it.
+   */
   start() {
     const place = () => ({
       getSecret: async () => this.#open().#secret,

@@ -4,7 +4,7 @@ import { SyncEndpoint } from './sync-endpoint'
 
 export type WebActivity = Record<string, any> & { id: string }
 
-/** Completed activities of all sports, rides included. */
+/** Reads the member's completed activities from the web service: those of all sports, rides included. */
 export class ActivitiesEndpoint extends SyncEndpoint<WebActivity> {
   constructor(http: HttpClient) {
     super(http, { path: 'v1/activities', batch: { camelCase: true } })

@@ -6,19 +6,19 @@ import type { HttpClient, HttpResponse } from '../http/client'
 import { type CalendarChangeSet, replaceAnnotations } from './planning/calendar-changes'
 import { ApiEndpoint } from './sync-endpoint'
 
-/** The result of a ride and the rider's answer to the survey after it. */
+/** How a ride went, and what the rider answered in the survey after it. */
 export interface RideOutcome {
   workoutId: number | null
-  /** The member's progression levels as they would be after this answer. */
+  /** The member's level in each training zone as it would be after this survey answer. */
   projectedProgressionLevels: SurveyElementStub['projections']
   classificationType: number
   isCutShort: boolean
   surveyResponse: number
 }
 
-/** The member's decision about a detected FTP. The service then chooses a workout that replaces the planned FTP test. */
+/** Whether the member accepts a detected FTP. The web service then chooses a workout that replaces the planned FTP test. */
 export interface FtpDecision {
-  /** The planned FTP test that the detection replaces. */
+  /** The id of the planned FTP test, which isn't needed any more after the FTP was detected. */
   plannedActivityId: string | null
   ftp: number
   accepted: boolean
@@ -29,7 +29,7 @@ export interface FtpDecision {
 export interface AdaptedActivities {
   workoutId: number
   plannedActivityId: string | null
-  /** Other planned activities that were changed as well. */
+  /** Other planned activities to which the web service has given a new workout. */
   updatedActivities: { plannedActivityId: string; workoutId: number }[]
 }
 
@@ -58,7 +58,7 @@ export class AiFtpDetectionEndpoint extends ApiEndpoint {
     return this.#get('decrease-ftp')
   }
 
-  /** Accepts the detected FTP and returns the new value. */
+  /** Tells the web service that the member accepts the detected FTP, and returns the new value. */
   acceptFtp(source: FtpChangeSource): Promise<number | null> {
     return this.#post('accept-ftp', { source })
   }
@@ -80,8 +80,8 @@ export class AiFtpDetectionEndpoint extends ApiEndpoint {
   }
 
   /**
-   * Turns automatic FTP detection on or off, and returns the changes of the calendar. The service ignores this header because it's in the
-   * body, so the names in the answer begin with capitals.
+   * Turns automatic FTP detection on or off, and returns the resulting changes of the calendar. The header that asks for camel case is sent
+   * as a part of the body, where the web service ignores it. So the field names in the answer begin with capitals.
    */
   async switchAutomaticDetection(isOn: boolean): Promise<Partial<CalendarChangeSet>[]> {
     const segment = isOn ? 'enable-auto-ai-ftp' : 'disable-auto-ai-ftp'
@@ -102,7 +102,10 @@ export class AiFtpDetectionEndpoint extends ApiEndpoint {
     return this.#get('ai-ftp-raw')
   }
 
-  /** Always bypasses the cache, because the member may have just corrected a ride or accepted an FTP, which changes every answer. */
+  /**
+   * Sends a GET request that always bypasses the cache: the member may have just corrected a ride or accepted an FTP, which changes every
+   * answer.
+   */
   #get(segment: string, query: Record<string, string> = {}): Promise<any> {
     const path = [this.path, segment].filter(Boolean).join('/')
     const asked = new URLSearchParams(query).toString()

@@ -5,7 +5,7 @@ import type { HttpClient } from '../http/client'
 import type { WebRecord } from './planning/calendar-changes'
 import { ApiEndpoint } from './sync-endpoint'
 
-/** Asks for the prediction for a workout of this zone and profile, on a day such as "2026-03-04". Fields that are null are left out. */
+/** Asks how a member would do in a workout of this zone and profile, on a day such as "2026-03-04". Fields that are null are left out. */
 export interface ProgressionQuery {
   memberId: number
   profileId: number | null
@@ -39,11 +39,11 @@ export interface LevelsOfZones {
 export interface ActivityAnalysis {
   oldWorkoutLevels?: LevelsOfZones | null
   workoutLevels?: LevelsOfZones | null
-  /** The levels that the ride reached; absent for planned activities. */
+  /** The level that the ride reached in each training zone; absent for planned activities. */
   rideActualPower?: LevelsOfZones | null
 }
 
-/** The probability of each survey answer after the ride, from 0 to 1. */
+/** The probability of each answer that the rider may give in the survey after a ride, from 0 to 1. */
 export interface EffortPrediction {
   easy?: number | null
   moderate?: number | null
@@ -73,7 +73,7 @@ export interface RpeComparison {
   improvement?: number | null
 }
 
-/** Predictions and analyses of the service's training model, shown to administrators. */
+/** Asks the web service's training model for predictions and analyses of rides, which administrators see. */
 export class AnalysisEndpoint extends ApiEndpoint {
   constructor(
     http: HttpClient,
@@ -102,7 +102,7 @@ export class AnalysisEndpoint extends ApiEndpoint {
     return this.#get(`compare?${queryOf(query)}`)
   }
 
-  /** Sets the status and returns the changed planned activity. */
+  /** Sets the status of a planned activity and returns the changed activity. */
   setPlannedActivityStatus(id: string, status: PlannedActivityStatus): Promise<WebRecord> {
     const path = `planned-activity/${encodeURIComponent(id)}/set-status`
     return this.#logged(path, async () => (await this.http.put(`${this.path}/${path}`, { status })).data)

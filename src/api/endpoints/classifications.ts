@@ -2,7 +2,7 @@ import type { HttpClient } from '../http/client'
 import type { SurveyOption } from './surveys'
 import { SyncEndpoint } from './sync-endpoint'
 
-/** The service's classification of a ride, such as passed or failed. */
+/** The web service's judgement of a ride, such as passed or failed. */
 export interface WebClassification {
   id: string
   workoutRecordId: string
@@ -11,7 +11,7 @@ export interface WebClassification {
   modelName: string
   modelVersion: number
   updated: string
-  /** The survey questions that fit this classification. */
+  /** The questions that the survey after a ride asks for this judgement. */
   surveyElements?: SurveyOption[] | null
 }
 
@@ -20,7 +20,9 @@ export class ClassificationsEndpoint extends SyncEndpoint<WebClassification> {
     super(http, { path: 'v2/classifications', batch: { camelCase: true } })
   }
 
-  /** Has the service classify a ride. Returns null when it can't. `rideEnded` is sent only when it's true. */
+  /**
+   * Has the web service judge a ride, for example as passed or failed. Returns null when it can't. `rideEnded` is sent only when it's true.
+   */
   async classify(ride: {
     id: string
     ftp: number

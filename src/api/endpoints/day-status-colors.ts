@@ -5,12 +5,12 @@ import { midnight } from './planning/calendar-changes'
 import { ApiEndpoint } from './sync-endpoint'
 
 export interface DayStatus {
-  /** The date as it's written in the text; its time and zone are ignored. */
+  /** A date and time as text, of which only the date counts. It's taken as written, without a conversion between time zones. */
   date: string
   color: DayColor
 }
 
-/** The colours of the member's days, which show how much training each day can take. */
+/** Reads the colours of the calendar's days, which show how much training the member can take on each day. */
 export class DayStatusColorsEndpoint extends ApiEndpoint {
   constructor(http: HttpClient) {
     super(http, 'v1/daystatuscolors')

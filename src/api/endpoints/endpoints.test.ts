@@ -21,7 +21,7 @@ import { WorkoutsEndpoint } from './workouts'
 const requests: string[] = []
 const { running } = serviceForTests({ rides: { count: 3, minutes: 1 }, log: (line) => requests.push(line) })
 const demoClient = () => clientFor(running().url, demoMember.username, demoMember.password)
-/** Returns the requests that the service got since the last call. */
+/** Returns the requests that the simulated web service got since the last call. */
 const asked = () => requests.splice(0).map((line) => line.split(' ').slice(1, 4).join(' '))
 
 test('A member can read and change their profile', async () => {
@@ -64,7 +64,7 @@ test("A row that the service refuses doesn't keep the others from being fetched"
   })
   await expect(trainers.get(first!)).rejects.toMatchObject({ status: 400 })
 
-  // An error that concerns every row, such as 503, doesn't cause smaller requests.
+  // After an error that would affect every row, such as 503, the client doesn't ask again for fewer rows.
   running().set({ refuse: null, batchSize: null, fail: 503 })
   await expect(trainers.getBatch(ids)).rejects.toMatchObject({ status: 503 })
   running().set({ fail: null })

@@ -10,7 +10,7 @@ export interface RideSyncAnswer {
   Connections: { AuthenticationType: ProviderAuthentication; Type: ExternalService }[]
 }
 
-/** Connected services of other companies that get a member's workouts, for example to show them on a bike computer. */
+/** Other companies' services that the member has connected. They get the member's workouts, for example to show them on a bike computer. */
 export class ExternalProviderEndpoint extends ApiEndpoint {
   constructor(http: HttpClient) {
     super(http, 'v1/externalprovider')
@@ -20,7 +20,7 @@ export class ExternalProviderEndpoint extends ApiEndpoint {
     await this.http.put(`${this.path}/${workoutId}`, { type, date: date ?? DateTime.utc() }, { cancelToken })
   }
 
-  /** Returns the services with which the member exchanges rides and workouts. */
+  /** Returns the other companies' services with which the member exchanges rides and workouts. */
   async getConnections(): Promise<RideSyncAnswer> {
     return (await this.http.get('api/ride-sync')).data
   }

@@ -2,7 +2,7 @@ import type { CancellationToken } from '../http/cancellation'
 import type { HttpClient } from '../http/client'
 import { SyncEndpoint } from './sync-endpoint'
 
-/** Whether the member has marked a workout as a favourite. `id` is the workout's id. */
+/** Tells whether the member has marked a workout as a favourite. `id` is the workout's id. */
 export interface WebFavorite {
   id: number
   value: boolean

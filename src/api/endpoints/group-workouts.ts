@@ -1,7 +1,7 @@
 import type { HttpClient } from '../http/client'
 import { ApiEndpoint } from './sync-endpoint'
 
-/** The group workout that a member has just joined. */
+/** The group workout that the member has just joined. */
 export interface JoinedGroupWorkout {
   id: string
   /** The member who created the room. */
@@ -10,18 +10,18 @@ export interface JoinedGroupWorkout {
   workoutId?: number
 }
 
-/** Rooms in which members ride a workout together. */
+/** Creates and joins rooms in which members ride a workout together. */
 export class GroupWorkoutsClient extends ApiEndpoint {
   constructor(http: HttpClient) {
     super(http, 'v1/groupworkouts')
   }
 
-  /** Creates a room. The `id` in the answer is the code that others use to join. */
+  /** Creates a room for a group workout. The `id` in the answer is the code that others use to join. */
   put(workoutId: number) {
     return this.http.put<{ id?: string }>(this.path, { workoutId }, { camelCase: true })
   }
 
-  /** Joins the room with the code that the member typed. */
+  /** Joins the group workout whose code the member typed. */
   post(code: string) {
     return this.http.post<JoinedGroupWorkout>(`${this.path}/join/${encodeURIComponent(code.trim())}`, undefined, { camelCase: true })
   }

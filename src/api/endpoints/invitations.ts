@@ -4,7 +4,7 @@ import { ApiEndpoint } from './sync-endpoint'
 /** A member who is invited to a group workout. */
 export interface GroupWorkoutInvitation {
   member: { id: number; username?: string; avatarUrl?: string | null }
-  /** True for the member who created the room. */
+  /** True for the member who created the group workout. */
   isCreator: boolean
   attending?: boolean
 }

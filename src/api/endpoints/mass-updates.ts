@@ -2,10 +2,10 @@ import type { CancellationToken } from '../http/cancellation'
 import type { HttpClient } from '../http/client'
 import { ApiEndpoint } from './sync-endpoint'
 
-/** A change that the service has made to many rows at once. */
+/** Tells that the web service has changed many rows of a table at once. */
 export interface MassUpdateEntry {
   id: string
-  /** The name of the table, without its first "_". */
+  /** The name of the changed table, without its first "_". */
   type: string
   date: string
   /** True when the change concerns the rows of all members. */

@@ -7,15 +7,15 @@ import { ApiEndpoint } from './sync-endpoint'
 export type MemberDocument = Record<string, unknown> & { Roles?: string[] }
 
 /**
- * Reads and writes the member's profile. A request with an `authToken` uses that credential, even if another member signs in meanwhile.
- * When the service refuses a change, the request fails with the status 400 or 422.
+ * Reads and writes the member's profile at the web service. With an `authToken`, a request belongs to the member with this user name and
+ * password, even if another member signs in meanwhile. When the service refuses a change, the request fails with the status 400 or 422.
  */
 export class MemberApi extends ApiEndpoint {
   constructor(http: HttpClient) {
     super(http, 'v4/members')
   }
 
-  /** Always bypasses the cache: the profile is later written back as a whole, so an outdated one would undo newer changes. */
+  /** Reads the profile, always without the cache: it's later written back as a whole, so an outdated one would undo newer changes. */
   get(cancelToken?: CancellationToken, authToken?: string | null): Promise<HttpResponse<MemberDocument>> {
     return this.http.get(this.path, { cancelToken, headers: credential(authToken), forceUpdate: true })
   }
@@ -29,7 +29,9 @@ export class MemberApi extends ApiEndpoint {
     return (await this.http.get(`${this.path}/date`, { cancelToken })).data
   }
 
-  /** Returns the symptoms that a member can choose after a ride. The list is part of this application, not of the service. */
+  /**
+   * Returns the symptoms, such as "Bored", that a member can choose after a ride. The list is part of this application, not of the service.
+   */
   async getSymptomOptions() {
     return { data: symptomOptions }
   }

@@ -8,7 +8,7 @@ import { WorkoutRevealService } from './post-workout'
 
 const { running } = serviceForTests()
 const demoClient = () => clientFor(running().url, demoMember.username, demoMember.password)
-/** Uses a new client each time, because a client caches its answers for a second. */
+/** Uses a new HTTP client each time, because a client caches its answers for a second. */
 const getReveal = () => new WorkoutRevealService(demoClient()).getWorkoutReveal()
 
 test('After a ride, the service tells which workout it has chosen in place of a hidden one', async () => {

@@ -2,7 +2,7 @@ import type { CancellationToken } from '../http/cancellation'
 import type { HttpClient } from '../http/client'
 import { ApiEndpoint, type Stub } from './sync-endpoint'
 
-/** The ids of the rows that a member needs first after signing in. `range` has the dates that they cover. */
+/** The ids of the database rows that a member needs first after signing in. `range` has the dates that these rows cover. */
 export interface PrimeData {
   range: { start: string; end: string }
   annotations: Stub[]

@@ -2,7 +2,7 @@ import type { CancellationToken } from '../http/cancellation'
 import { type HttpClient, HttpError, type HttpResponse } from '../http/client'
 import { SyncEndpoint } from './sync-endpoint'
 
-/** Timeout in milliseconds for requests with whole rides, which contain data for every second. */
+/** Timeout in milliseconds for uploads and downloads of whole rides, which are large because they contain data for every second. */
 export const rideTimeout = 90_000
 
 export type WebRide = Record<string, any> & { Id: string }
@@ -20,13 +20,16 @@ export class WorkoutRecordsEndpoint extends SyncEndpoint<WebRide> {
     super(http, { path: 'v4/workoutrecords', batch: withSeconds, stubs: withSeconds })
   }
 
-  /** Uploads a ride. A ride that was recorded elsewhere came from the service and isn't sent back: its body is returned as the answer. */
+  /**
+   * Uploads a ride. One with `OutsideInfo` was recorded elsewhere and came from the web service, so it isn't sent back: its body is
+   * returned as the answer.
+   */
   async put<Body extends { OutsideInfo?: unknown }>(body: Body, cancelToken?: CancellationToken): Promise<Body | { Updated: string }> {
     if (body.OutsideInfo) return body
     return (await this.http.put(this.path, body, { cancelToken, timeout: rideTimeout })).data
   }
 
-  /** Changes details of a ride that the service already has. */
+  /** Changes details of a ride that the web service already has. */
   post(edits: { id: string }): Promise<HttpResponse<{ Updated: string; Tss: number }>> {
     return this.http.post(this.path, edits, { timeout: rideTimeout })
   }
@@ -35,12 +38,14 @@ export class WorkoutRecordsEndpoint extends SyncEndpoint<WebRide> {
     return this.deleteAt(`${this.path}?id=${encodeURIComponent(id)}`, { cancelToken, timeout: rideTimeout })
   }
 
-  /** Returns the service's progress with an uploaded ride; null when the ride is unknown or the request fails. */
+  /** Returns how far the web service is with processing an uploaded ride; null when the ride is unknown or the request fails. */
   status(id: string, cancelToken?: CancellationToken): Promise<WorkoutRecordStatus | null> {
     return this.knownStatus(id, cancelToken).catch(() => null)
   }
 
-  /** Does the same as `status`, but returns null only for a ride that the service has never had, and throws when the request fails. */
+  /**
+   * Returns how far the web service is with processing a ride; null only for a ride that it has never had. Throws when the request fails.
+   */
   async knownStatus(id: string, cancelToken?: CancellationToken): Promise<WorkoutRecordStatus | null> {
     try {
       const path = `${this.path}/${encodeURIComponent(id)}/status`

@@ -8,7 +8,7 @@ export interface WebSetting<Value = unknown> {
   updated: string
 }
 
-/** The member's own settings, the same on all their computers. */
+/** Reads and writes the member's own settings, which are the same on all their computers. */
 export class MemberSettingsEndpoint extends ApiEndpoint {
   constructor(http: HttpClient) {
     super(http, 'v1/membersettings')
@@ -23,7 +23,7 @@ export class MemberSettingsEndpoint extends ApiEndpoint {
   }
 }
 
-/** Settings of the service that are the same for all members. */
+/** Reads the web service's own settings, which are the same for all members. */
 export class SettingsEndpoint extends ApiEndpoint {
   constructor(http: HttpClient) {
     super(http, 'v1/settings')

@@ -7,12 +7,12 @@ export class SignalREndpoint extends ApiEndpoint {
     super(http, 'v1/signalr')
   }
 
-  /** Returns the address of the hub and the access token for this member. */
+  /** Returns the address of the server that pushes messages to the application, and the access token for this member. */
   async negotiate(): Promise<{ url: string; accessToken: string }> {
     return (await this.http.post(`${this.path}/negotiate`)).data
   }
 
-  /** Sends a test message, which comes back through the hub. */
+  /** Has the web service push a test message to this member's applications. */
   test(message: object): Promise<HttpResponse> {
     return this.http.post(`${this.path}/test`, message)
   }

@@ -1,7 +1,10 @@
 const off = 'Off The Bike'
 const on = 'On The Bike'
 
-/** The symptoms in the order of their ids, which stored answers refer to. Never reorder them. */
+/**
+ * The symptoms that a member can choose after a ride, in the order of their ids. Stored answers refer to these ids, so never reorder the
+ * list.
+ */
 const descriptions = [
   [off, 'Mind', ['Calm', 'Focused', 'Cheerful', 'Bored', 'Distracted', 'Irritable', 'Anxious', 'Stressed', 'Low']],
   [

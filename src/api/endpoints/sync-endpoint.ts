@@ -3,14 +3,14 @@ import type { Locale } from '../../enums/member'
 import type { CancellationToken } from '../http/cancellation'
 import { type HttpClient, HttpError, type HttpResponse, type RequestOptions } from '../http/client'
 
-/** The base of all clients of the web service. Each client is responsible for one path. */
+/** The base of all classes that send requests to the web service. Each class is responsible for one path. */
 export class ApiEndpoint {
   constructor(
     readonly http: HttpClient,
     readonly path: string,
   ) {}
 
-  /** Deletes a row and returns the service's answer. A row that the service doesn't have counts as deleted. */
+  /** Deletes a row at the web service and returns its answer. A row that the service doesn't have counts as deleted. */
   protected async deleteAt(path: string, options?: RequestOptions): Promise<any> {
     try {
       return (await this.http.delete(path, options)).data
@@ -23,7 +23,7 @@ export class ApiEndpoint {
 export type Id = number | string
 
 interface Reading {
-  /** True when the names in the answer should begin with small letters. */
+  /** True when the field names in the web service's answer should begin with small letters. */
   camelCase?: boolean
   /** Additional query parameters, such as "i2=true". */
   additionalParams?: string
@@ -31,13 +31,13 @@ interface Reading {
 
 export interface EndpointOptions {
   path: string
-  /** Options for requests of whole rows. Their names begin with capitals by default. */
+  /** Options for requests of whole rows. The field names in the answer begin with capitals by default. */
   batch?: Reading
-  /** Options for requests of ids and times. Their names begin with small letters by default. */
+  /** Options for requests of the rows' ids and times only. The field names in the answer begin with small letters by default. */
   stubs?: Reading
 }
 
-/** The id of a row and the time of its last change. */
+/** The id of a row at the web service, and the time of the row's last change. */
 export interface Stub {
   id: Id
   updated: string
@@ -45,16 +45,16 @@ export interface Stub {
 
 export interface BatchResult<Row = any> {
   models: Row[]
-  /** The maximum number of ids for the next batch. */
+  /** The maximum number of rows that the next request should ask for, because larger ones have failed. */
   preferredBatchSize?: number
 }
 
 export interface RowBatch<Row = any> extends BatchResult<Row> {
-  /** Rows that the service refused, or that took too long. */
+  /** The rows that couldn't be fetched, because the web service refused them or took too long. */
   refused: { id: Id; error: HttpError }[]
 }
 
-/** Reads rows of one type: first the ids and times of all rows, then the rows that are needed. */
+/** Reads the rows of one type from the web service: first the ids and times of all rows, then the whole rows that are needed. */
 export class SyncEndpoint<Row = any> extends ApiEndpoint {
   #maxBatchSize = Number.POSITIVE_INFINITY
   /** True when the last request for a single row timed out. */
@@ -78,12 +78,12 @@ export class SyncEndpoint<Row = any> extends ApiEndpoint {
 
   fetchBatch(ids: readonly Id[], cancelToken?: CancellationToken): Promise<BatchResult<Row>> {
     const { camelCase = false, additionalParams } = this.options.batch ?? {}
-    // A cached answer may be older than the change that is to be fetched.
+    // Bypass the cache: its answer may be older than the change that is to be fetched.
     const options = { camelCase, cancelToken, uncached: true, timeout: 60_000 }
     return this.#read(withQuery(this.getBaseUrl(), idsQuery(ids), additionalParams), options)
   }
 
-  /** Returns undefined when the service doesn't have the row. */
+  /** Fetches a row; undefined when the web service doesn't have it. */
   async get(id: Id, cancelToken?: CancellationToken): Promise<Row | undefined> {
     const { models, refused } = await this.getBatch([id], cancelToken)
     if (refused[0]) throw refused[0].error
@@ -91,8 +91,8 @@ export class SyncEndpoint<Row = any> extends ApiEndpoint {
   }
 
   /**
-   * Fetches rows. When a request is refused or takes too long, its rows are requested again in smaller batches, so that one bad row doesn't
-   * affect the others. Throws when the service can't be reached, or when all of several rows fail.
+   * Fetches rows from the web service. When a request is refused or takes too long, its rows are requested again in smaller batches, so
+   * that one bad row doesn't affect the others. Throws when the service can't be reached, or when all of several rows fail.
    */
   async getBatch(ids: readonly Id[], cancelToken?: CancellationToken): Promise<RowBatch<Row>> {
     const result: RowBatch<Row> = { models: [], refused: [] }
@@ -109,12 +109,13 @@ export class SyncEndpoint<Row = any> extends ApiEndpoint {
         const size = part.length < 4 ? 1 : Math.round(part.length / 2)
         if (part.length > 1) waiting.unshift(...chunks(part, size))
         else {
-          // A single row may be too large for a slow connection. When the next one times out, too, the service can't be reached.
+          // A timeout for a single row may mean that the row is too large for a slow connection. When the next single row times out, too,
+          // the service can't be reached.
           if (isLate && this.#wasLate) throw error
           this.#wasLate = isLate
           result.refused.push({ id: part[0]!, error: error as HttpError })
         }
-        // Another batch of this size would probably time out, too.
+        // Another request for so many rows would probably time out, too.
         if (isLate) this.#maxBatchSize = Math.min(this.#maxBatchSize, size)
       }
     }
@@ -131,7 +132,7 @@ export class SyncEndpoint<Row = any> extends ApiEndpoint {
   }
 }
 
-/** Reads the translated texts of rows in one language. */
+/** Reads the translations of rows, such as workout descriptions, in one language. */
 export class LocaleSyncEndpoint<Row = any> extends SyncEndpoint<Row> {
   constructor(
     http: HttpClient,
@@ -146,7 +147,7 @@ export class LocaleSyncEndpoint<Row = any> extends SyncEndpoint<Row> {
   }
 }
 
-/** An endpoint for tables with so few rows that a single request fetches them all. */
+/** Reads a table with so few rows that a single request fetches them all. */
 export class PrefetchedSyncEndpoint<Row extends { id: Id; updated?: string }> extends SyncEndpoint<Row> {
   #rows: Row[] = []
 
@@ -180,11 +181,11 @@ function batchSizeHint(headers: HttpResponse['headers']): number {
   return size > 0 ? Math.ceil(size) : Number.POSITIVE_INFINITY
 }
 
-/** Tells whether the error concerns only the requested rows. Statuses such as 401 and 503 would affect every other row, too. */
+/** Returns true if the web service refused only the requested rows. Statuses such as 401 and 503 would affect every other row, too. */
 export function isRefusal(error: unknown): boolean {
   const status = (error instanceof HttpError && error.status) || 0
   return status >= 400 && status <= 500 && status !== 401 && status !== 429
 }
 
-/** Tells whether the service couldn't be reached or couldn't work. The same request may succeed later. */
+/** Returns true if the web service couldn't be reached or couldn't work. The same request may succeed later. */
 export const isServiceAway = (error: unknown) => error instanceof HttpError && !isRefusal(error)

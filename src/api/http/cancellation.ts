@@ -1,4 +1,4 @@
-/** Tells an operation that it was cancelled. Its `reason`, which `throwIfAborted()` throws, is a `CancellationError`. */
+/** A signal that tells an operation that it was cancelled. Its `reason`, which `throwIfAborted()` throws, is a `CancellationError`. */
 export type CancellationToken = AbortSignal
 
 export class CancellationError extends Error {
@@ -7,7 +7,7 @@ export class CancellationError extends Error {
 
 export const isCancellation = (error: unknown): error is CancellationError => error instanceof CancellationError
 
-/** Creates a token and cancels it. The caller keeps this and passes on only the token. */
+/** Creates a cancellation token and can cancel it. Code that starts an operation keeps this object and passes only the token on. */
 export class CancellationTokenSource {
   readonly #controller = new AbortController()
 
@@ -20,7 +20,7 @@ export class CancellationTokenSource {
   }
 }
 
-/** Rejects as soon as the token is cancelled. The work itself continues unless `stop` ends it. */
+/** Returns the result of `work`, but rejects as soon as the token is cancelled. The work itself then continues unless `stop` ends it. */
 export async function orCancelled<T>(work: Promise<T>, token: CancellationToken | undefined, stop?: () => void): Promise<T> {
   if (!token) return work
   let forget = () => {}

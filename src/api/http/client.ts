@@ -12,28 +12,31 @@ export const groupSupportLevel = 3
 
 export interface RequestOptions {
   cancelToken?: CancellationToken
-  /** Additional headers. They replace default headers of the same name. */
+  /** Additional headers of the request. They replace default headers of the same name. */
   headers?: Readonly<Record<string, string>>
-  /** True when the names in the answer should begin with small letters; the service's default is capitals. */
+  /** True when the field names in the answer's JSON should begin with small letters; by default they begin with capitals. */
   camelCase?: boolean
   /** Timeout in milliseconds for the whole request and its answer. */
   timeout?: number
-  /** Null accepts every status as a success. */
+  /** With null, answers with an error status don't make the request fail. */
   validateStatus?: null
   onUploadProgress?(bytesSent: number): void
 }
 
 export interface GetOptions extends RequestOptions {
-  /** Always sends a new request, with a timeout of 30 seconds. Without it, an equal request of the last second may share its answer. */
+  /**
+   * Always sends a new request, with a timeout of 30 seconds. Without this option, the request may share the answer to an equal one of the
+   * last second.
+   */
   uncached?: boolean
-  /** Accepts a cached answer that is up to two minutes old. */
+  /** Lets the request return a cached answer that is up to two minutes old. */
   cache?: boolean
-  /** Sends a new request and caches its answer for callers with `cache`. */
+  /** Sends a new request and caches its answer for later requests with the option `cache`. */
   forceUpdate?: boolean
 }
 
 export interface HttpResponse<Data = any> {
-  /** The parsed JSON, with times as text. Content that isn't JSON stays text. Each caller gets its own copy. */
+  /** The answer's JSON as an object, in which times stay text. Content that isn't JSON stays text. Each caller gets its own copy. */
   data: Data
   status: number
   statusText: string
@@ -82,17 +85,19 @@ export class HttpClient {
     this.exchange.forgetAnswers()
   }
 
-  /** Calls `sniffer` before every request of this process to the web service. Returns a function that removes it. */
+  /** Calls `sniffer` before each request that this process sends to the web service. Returns a function that ends these calls. */
   addRequestSniffer(sniffer: (request: HttpRequest) => void) {
     return this.exchange.onRequest.subscribe(sniffer)
   }
 
-  /** Calls `sniffer` with every answer, including those with an error status. Returns a function that removes it. */
+  /**
+   * Calls `sniffer` with each answer of the web service, including those with an error status. Returns a function that ends these calls.
+   */
   addResponseSniffer(sniffer: (answer: HttpAnswer) => void) {
     return this.exchange.onAnswer.subscribe(sniffer)
   }
 
-  /** Calls `sniffer` when a request gets no answer, unless it was cancelled. Returns a function that removes it. */
+  /** Calls `sniffer` when a request gets no answer, unless it was cancelled. Returns a function that ends these calls. */
   addFailureSniffer(sniffer: (error: unknown) => void) {
     return this.exchange.onNoAnswer.subscribe(sniffer)
   }
@@ -102,7 +107,10 @@ export class HttpClient {
     this.exchange.isCutOff = isCutOff
   }
 
-  /** Returns a client that keeps the present credentials, for work that must belong to this member even if another one signs in. */
+  /**
+   * Returns an HTTP client that keeps the present member's credentials, for work that must belong to this member even if another one signs
+   * in.
+   */
   withPresentCredential(): HttpClient {
     const client = new HttpClient(this.exchange, this.base, this.systemInfo)
     client.#authToken = this.#authToken
@@ -166,7 +174,7 @@ export class HttpClient {
   }
 }
 
-/** Converts the body of a request. A form has a content type of its own, which contains the boundary between its parts. */
+/** Converts the body of a request to text or bytes. A form brings its own content type, which contains the boundary between its parts. */
 async function contentOf(body: unknown): Promise<Pick<HttpRequest, 'body'> & { headers?: Record<string, string> }> {
   if (body === undefined) return {}
   if (!(body instanceof FormData)) return { body: JSON.stringify(body, withUtcTimes) }
@@ -175,7 +183,7 @@ async function contentOf(body: unknown): Promise<Pick<HttpRequest, 'body'> & { h
   return { body: new Uint8Array(await form.arrayBuffer()), headers: { 'Content-Type': type } }
 }
 
-/** Converts times to UTC. Luxon's own JSON contains the time zone, which the service would store. */
+/** Converts the times in a request's JSON to UTC. Luxon's own JSON contains the time zone, which the service would store. */
 function withUtcTimes(this: any, name: string, value: unknown) {
   const original = this[name]
   return DateTime.isDateTime(original) ? original.toUTC().toISO() : value

@@ -3,25 +3,25 @@ import type { MessageBus } from '../../core/bus/message-bus'
 import { MessageType } from '../../core/bus/message-type'
 import { SimpleEmitter } from '../../core/simple-emitter'
 
-/** Milliseconds that the computer's clock may be off before it's corrected. A second or two is common and harmless. */
+/** Milliseconds by which the computer's clock may be wrong before it's corrected. A second or two is common and harmless. */
 const tolerance = 5000
-/** Milliseconds by which the service's times are inexact, because they come as whole seconds. */
+/** The web service's times come as whole seconds, so they may be wrong by this many milliseconds. */
 const precision = 1000
 
 let shift = 0
 
-/** Emits the new `clockShift` whenever it changes. */
+/** Emits by how many milliseconds the computer's clock is now corrected, whenever that changes. */
 export const onClockShift = new SimpleEmitter<number>()
 
 /**
- * Corrects Luxon's present time with the web service's clock, when the computer's clock is wrong. `date` is the `Date` header of a
- * response. `asked` and `answered` are the computer's times before the request and after the response.
+ * When the computer's clock is wrong, corrects the present time that Luxon returns by the web service's clock. `date` is the `Date` header
+ * of a response. `asked` and `answered` are the computer's times before the request and after the response.
  */
 export function correctClock(date: string | undefined, asked: number, answered: number) {
   const time = Date.parse(date ?? '')
   if (Number.isNaN(time)) return
-  // The service's clock is ahead by `least` to `most`. Change the present shift only when it's outside of this range: otherwise the time
-  // would jump back and forth with every response.
+  // The service's clock is ahead of the computer's by `least` to `most` milliseconds. Change the present correction only when it's outside
+  // of this range: otherwise the time would jump back and forth with every response.
   const least = time - answered
   const most = time + precision - asked
   const drift = Math.min(Math.max(shift, least), most)
@@ -36,8 +36,8 @@ function shiftClock(milliseconds: number) {
 }
 
 /**
- * Shares the clock correction between all processes of this computer. `known` is the correction that the others already use when this
- * process starts.
+ * Shares the correction of the computer's clock between all processes. `known` is the correction in milliseconds that the others already
+ * use when this process starts.
  */
 export function shareClock(messageBus: MessageBus, known = 0) {
   let heard = known

@@ -5,15 +5,15 @@ import { type CancellationToken, CancellationTokenSource, orCancelled } from './
 import { correctClock } from './clock'
 import type { HttpAnswer, HttpRequest, HttpTransport } from './transport'
 
-/** Milliseconds in which equal requests share one response. */
+/** For this many milliseconds, equal GET requests share one response. */
 const sharedFor = 1000
-/** Milliseconds for which a response is cached for callers that accept an older one. */
+/** For this many milliseconds, a response is cached for callers that accept an older one. */
 const cachedFor = 120_000
 const maxKept = 100
 
 interface Get {
   readonly startedAt: number
-  /** The number of writing requests that were sent before this one. */
+  /** How many requests that change data had been sent before this GET request. */
   readonly changes: number
   readonly answer: Promise<HttpAnswer>
   readonly stop: CancellationTokenSource
@@ -25,9 +25,12 @@ export class HttpExchange {
   readonly onRequest = new SimpleEmitter<HttpRequest>()
   readonly onAnswer = new SimpleEmitter<HttpAnswer>()
   readonly onNoAnswer = new SimpleEmitter<unknown>()
-  /** While this returns true, every request fails without being sent. */
+  /** As long as this function returns true, every request fails without being sent. */
   isCutOff = () => false
-  /** Requests and their responses by the whole request, including the credentials, so that no member gets another member's data. */
+  /**
+   * Recent GET requests with their responses. The keys are whole requests, including the credentials, so that no member gets another
+   * member's data.
+   */
   readonly #gets = new Map<string, Get>()
   #changes = 0
 
@@ -55,14 +58,15 @@ export class HttpExchange {
     }
   }
 
-  /** May return the response of an equal request: one of the last second or, with `cache`, of the last two minutes. */
+  /** Sends a GET request, or returns the response to an equal one: of the last second or, with `cache`, of the last two minutes. */
   async get(request: HttpRequest, token?: CancellationToken, { cache = false, forceUpdate = false } = {}): Promise<HttpAnswer> {
     token?.throwIfAborted()
     const key = JSON.stringify(request)
     const known = forceUpdate ? undefined : this.#gets.get(key)
     const get = known && this.#serves(known, cache) ? known : this.#start(key, request, cache)
     get.waiting++
-    // A cancelled caller doesn't affect others that wait for the same response. Only the last one ends the request.
+    // Cancelling one caller doesn't affect others that wait for the same response. The request ends only when the last of them is
+    // cancelled.
     return orCancelled(get.answer, token, () => {
       if (--get.waiting > 0) return
       this.#drop(key, get)
@@ -76,7 +80,7 @@ export class HttpExchange {
 
   #serves({ startedAt, changes }: Get, cache: boolean) {
     const age = this.clock.now() - startedAt
-    // A response from before a writing request is outdated.
+    // Unless the caller accepts older responses, a response is outdated once a later request has changed data.
     return cache ? age <= cachedFor : age <= sharedFor && changes === this.#changes
   }
 

@@ -17,13 +17,13 @@ export interface HttpAnswer {
 }
 
 /**
- * Sends HTTP requests from a Node process, also for its page. There, the browser's cross-origin rules don't apply, and all response headers
- * can be read.
+ * Sends HTTP requests from a Node process, also on behalf of the page beside it. In Node, the browser's cross-origin rules don't apply, and
+ * all response headers can be read.
  */
 export interface HttpTransport {
   /**
-   * Resolves for every status. Rejects when there's no response, with the system's error code; the code of a timeout is "ECONNABORTED".
-   * `id` identifies the request for `cancel`.
+   * Sends a request and resolves to its response, whatever the status. Rejects when there's no response, with the system's error code; the
+   * code of a timeout is "ECONNABORTED". `id` identifies the request for `cancel`.
    */
   send(id: string, request: HttpRequest): Promise<HttpAnswer>
   cancel(id: string): void
@@ -37,13 +37,13 @@ export const http: HttpTransport = {
     const controller = new AbortController()
     underway.set(id, controller)
     let isLate = false
-    // The library's own timeout only limits silence: a server that sends a byte now and then could keep the request open for ever.
+    // The HTTP library's own timeout only limits silence: a server that sends a byte now and then could keep the request open for ever.
     const timer = setTimeout(() => {
       isLate = true
       controller.abort()
     }, timeout)
     try {
-      // Loaded with the first request instead of at the start, because windows wait for this process to start.
+      // The HTTP library is loaded with the first request instead of at the start, because windows wait for this process to start.
       const { default: axios } = await import('axios')
       const answer = await axios.request<string>({
         method,
@@ -60,9 +60,9 @@ export const http: HttpTransport = {
       })
       return { status: answer.status, statusText: answer.statusText, headers: texts(answer.headers), body: answer.data ?? '' }
     } catch (failure) {
-      // Don't throw the library's own error: it contains the whole request with the member's credentials.
+      // Don't throw the HTTP library's own error: it contains the whole request with the member's credentials.
       const { message, code } = failure as { message: string; code?: string }
-      // The message is empty when a host has several addresses and none of them answers.
+      // The error's message is empty when a host has several addresses and none of them answers.
       throw isLate ? timeOut(timeout) : Object.assign(new Error(message || code), { code })
     } finally {
       clearTimeout(timer)

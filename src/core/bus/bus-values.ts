@@ -2,23 +2,23 @@ import type { DeviceLayer } from '../../devices/transports/layer'
 import type { MessageBus } from './message-bus'
 import { MessageType } from './message-type'
 
-/** Values that one process produces and others need, in whatever order the processes start. */
+/** Values that one process announces on the message bus and others need, in whatever order the processes start. */
 export interface BusValues {
-  /** The local port of the embedded device service. */
+  /** The port on this computer at which the embedded device service can be reached. */
   WebSocketPort: number
   /** The software layer that talks to the member's devices. The main process chooses it. */
   DeviceLayer: DeviceLayer
-  /** JSON of the machine's system record; "{}" when it couldn't be gathered. */
+  /** Information about the computer as JSON; "{}" when it couldn't be gathered. */
   SystemInfo: string
   /** Whether the web service can be reached. The main process decides it for all processes. */
   ServerAvailability: {
     serverIsAvailable: boolean
     /** True when an administrator has set the web service to count as unreachable, to try the application offline. */
     serverIsAvailableDebugEnabled: boolean
-    /** True while the availability is in doubt. Any answer of the web service settles it. */
+    /** True while it's unclear whether the web service can be reached. Any answer of the web service settles it. */
     isInQuestion: boolean
   }
-  /** Custom data that is sent with every crash report. */
+  /** Additional data that is sent with every crash report. */
   RaygunCustomData: Partial<BusValues['RaygunMemberCustomDataFromMainRenderer']> & {
     LogRocket?: string
     WorkoutId?: number | null
@@ -40,7 +40,7 @@ export interface BusValues {
     | 'IsSoundMuted',
     string
   >
-  // Values that exist for other programs of the protocol. This application never produces them.
+  // Values that only other programs with the same message protocol announce, never this application.
   CurrentLogFileId: string
   LogRocketSessionUrl: string
   LoggingMessageBusToEmbeddedService: never
@@ -85,8 +85,8 @@ export class BusValueConsumer<Name extends BusValueName> {
   ) {}
 
   /**
-   * Calls back with the present value, if there is one, and with every later one. The same value comes again whenever another consumer asks
-   * for it. Returns a function that ends the subscription.
+   * Calls back with the present value, if there is one, and with every later one. The same value comes again whenever another process asks
+   * for it. Returns a function that ends these calls.
    */
   whenValue(callback: (value: BusValues[Name]) => void): () => void {
     const end = this.#listen(callback)
@@ -109,7 +109,10 @@ export class BusValueConsumer<Name extends BusValueName> {
     })
   }
 
-  /** Asks the producer for its value. Subscribe first: a producer in this process answers before this returns. */
+  /**
+   * Asks the process that announces this value to send it. Subscribe first: if it's this process, the answer comes before this method
+   * returns.
+   */
   #ask() {
     void this.messageBus.publish({ type: MessageType.AskBusValue, gateName: this.gateName })
   }

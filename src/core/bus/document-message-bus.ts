@@ -3,7 +3,7 @@ import type { Clock } from '../clock'
 import { type Letter, MessageBus } from './message-bus'
 import { CHANNEL, toPackage } from './package'
 
-/** The message bus of a window's document. It sends each message to the main process, which passes it on to all other processes. */
+/** The message bus as a window's document uses it. It sends each message to the main process, which passes it on to all other processes. */
 export class DocumentMessageBus extends MessageBus {
   constructor(
     private readonly machine: Pick<Machine, 'send' | 'on'>,

@@ -4,7 +4,7 @@ import { type Letter, MessageBus } from './message-bus'
 import { type Message, MessageType } from './message-type'
 import { CHANNEL, type MessageBusPackage, toPackage } from './package'
 
-/** A window that the bus can reach. */
+/** A window that can send and receive messages on the bus. */
 export interface BusWindow {
   readonly id: number
   readonly role?: string
@@ -17,36 +17,36 @@ export interface BusRequest {
   readonly message: Message
   /** The document that sent the request; undefined when the main process did. */
   readonly sender?: Document
-  /** Keeps the request from all other subscribers and windows, because the observer answers it itself. */
+  /** Keeps the request from all subscribers and other windows. An observer calls this when it alone answers the request. */
   preventForwarding(): void
   isPending(): boolean
   /** Answers the request. Does nothing when it has been answered already. */
   respond(reply: Message): void
   /**
-   * Calls back with the reply, or with undefined when the request timed out or its sender ended. Returns a function that removes the
-   * callback.
+   * Calls back with the reply to the request, or with undefined when the request timed out or its sender ended. Returns a function that
+   * removes the callback.
    */
   onSettled(callback: (reply?: Message) => void): () => void
 }
 
-/** Milliseconds after which a request without a timeout of its own is forgotten. */
+/** Milliseconds after which the bus forgets a request that has no timeout of its own. */
 const LIFETIME = 180_000
 
-/** Sensor messages arrive many times a second. They aren't sent to windows that don't need them, so that these can stay idle. */
+/** Types of messages about sensors. They arrive many times a second, so windows that don't need them don't get them and can stay idle. */
 const sensorNews = new Set<string>([
   MessageType.UsbManagerAntMessage,
   MessageType.BleChildDiscover,
   MessageType.BleChildDeviceOnCharacteristicRead,
 ])
-/** Roles of windows that never work with sensors. */
+/** The roles of windows that get no messages about sensors. */
 const rolesWithoutSensors = new Set(['login', 'sync', 'detachedModal', 'floatingTextOverlay'])
 
-/** The message bus of the main process. It passes every message on to all attached windows except the sender's. */
+/** The message bus as the main process uses it. It passes every message on to all connected windows except the one that sent it. */
 export class MainMessageBus extends MessageBus {
   readonly #attached = new Map<number, { window: BusWindow; held?: MessageBusPackage[] }>()
   readonly #requests = new Map<string, { sender?: Document; settle(reply?: Message): void }>()
   readonly #observers = new Set<(request: BusRequest) => void>()
-  /** Windows and documents that already have a listener for their end. */
+  /** Windows and documents for which the bus already listens to their closing. */
   readonly #watched = new WeakSet<BusWindow | Document>()
 
   constructor(ipc: Pick<Ipc, 'on'>, clock?: Clock) {
@@ -56,7 +56,7 @@ export class MainMessageBus extends MessageBus {
     })
   }
 
-  /** Connects the window to the bus. Before this, it gets no messages, and its own are ignored. */
+  /** Connects the window to the message bus. Before this, the window gets no messages, and its own are ignored. */
   attach(window: BusWindow) {
     if (this.#attached.has(window.id)) return
     this.#attached.set(window.id, { window })
@@ -69,13 +69,13 @@ export class MainMessageBus extends MessageBus {
     this.#attached.delete(window.id)
   }
 
-  /** Holds back messages to the window until `resume`, because its document can't listen yet. */
+  /** Holds back messages to the window until `resume`, because its document can't receive them yet. */
   pause(window: BusWindow) {
     const attached = this.#attached.get(window.id)
     if (attached) attached.held ??= []
   }
 
-  /** Sends the messages that were held back, except requests that have timed out or been answered meanwhile. */
+  /** Sends the window the messages that were held back, except requests that have timed out or been answered meanwhile. */
   resume(window: BusWindow) {
     const attached = this.#attached.get(window.id)
     const held = attached?.held ?? []
@@ -83,7 +83,7 @@ export class MainMessageBus extends MessageBus {
     for (const item of held) if (this.#isAwaited(item)) this.#send(window, item)
   }
 
-  /** Calls the observer with each request, before any subscriber gets it. Returns a function that removes the observer. */
+  /** Calls `observer` with each request on the bus, before any subscriber gets it. Returns a function that removes the observer. */
   observeRequests(observer: (request: BusRequest) => void): () => void {
     this.#observers.add(observer)
     return () => this.#observers.delete(observer)

@@ -22,7 +22,7 @@ function processes() {
   return { clock, ipc, main, open, a: open(), b: open() }
 }
 
-/** Records which bus receives a message of this type, in the order of arrival. */
+/** Records which of the buses receive a message of this type, in the order of arrival. */
 function heard(buses: Record<string, MessageBus>, type: MessageType = DidLogin) {
   const names: string[] = []
   for (const [name, bus] of Object.entries(buses)) bus.subscribe(type, () => names.push(name))

@@ -4,13 +4,15 @@ import { DisposerBag } from '../disposer-bag'
 import type { Message, MessageType, Reply } from './message-type'
 import { isPackage, type MessageBusPackage, messageIn } from './package'
 
-/** `reply` is undefined unless the publisher waits for an answer. The first answer of all subscribers counts. */
+/**
+ * Receives messages of one type. `reply` is undefined unless the publisher waits for an answer. The first answer of all subscribers counts.
+ */
 export type Handler<T extends MessageType> = (message: Message<T>, reply?: (answer: Reply<T>) => void) => void
 
 export interface Wait {
-  /** Timeout in seconds; 15 when it's absent or 0. */
+  /** Seconds to wait for an answer to the message; 15 when it's absent or 0. */
   timeout?: number
-  /** The message of the error that is thrown when no answer comes in time. */
+  /** The text of the error that is thrown when the message isn't answered in time. */
   debugName?: string
 }
 
@@ -18,33 +20,33 @@ export class MessageBusWaitTimeoutError extends Error {
   override name = 'MessageBusWaitTimeoutError'
 }
 
-/** A message that is about to be delivered, as interceptors see it. */
+/** A message that is about to be delivered to the subscribers of this process. Interceptors can delay it or hold it back. */
 export interface BusDelivery {
   readonly message: Message
-  /** The document that sent the message; undefined when this process published it. */
+  /** The document that sent the message; undefined when this process published it itself. */
   readonly sender?: Document
   /** Tells whether the window still shows the document that sent the message. Always true for messages of this process. */
   isSenderCurrent(): boolean
-  /** Delivers the message. Later calls do nothing. */
+  /** Delivers the message to the subscribers. Later calls do nothing. */
   deliver(): void
 }
 
-/** Called before each delivery. Return false to hold a message back, for example to deliver it later. */
+/** A function that sees each message before its delivery. It returns false to hold the message back, for example to deliver it later. */
 export type Interceptor = (delivery: BusDelivery) => boolean
 
-/** A message with everything that this process knows about it while delivering it. */
+/** A message while this process delivers it, with everything that the process knows about it. */
 export interface Letter {
   channel: string
   message: Message
   returnChannel?: string
   deadline?: number
-  /** The package in which the message arrived, when another process published it. */
+  /** The package in which another process sent the message; undefined for messages of this process. */
   arrivedIn?: MessageBusPackage
   sender?: Document
 }
 
 /**
- * Delivers each message to all subscribers of its type. This class serves a single process, which is enough for most tests;
+ * Delivers each message to all subscribers of its type. This class by itself serves a single process, which is enough for most tests;
  * `MainMessageBus` and `DocumentMessageBus` connect the processes.
  */
 export class MessageBus {
@@ -53,7 +55,7 @@ export class MessageBus {
 
   constructor(protected readonly clock: Clock = systemClock) {}
 
-  /** Returns a function that ends the subscription. */
+  /** Calls `handler` with each message of this type. Returns a function that ends these calls. */
   subscribe<T extends MessageType>(type: T, handler: Handler<T>): () => void {
     return this.#listen(type, handler)
   }
@@ -63,8 +65,8 @@ export class MessageBus {
   }
 
   /**
-   * When this returns, the subscribers of this process have run; other processes get the message later. When a subscriber throws, `publish`
-   * fails with its error, and no further subscriber gets the message, in any process.
+   * Sends a message. When this returns, the subscribers of this process have run; other processes get the message later. When a subscriber
+   * throws, `publish` fails with its error, and no further subscriber gets the message, in any process.
    */
   async publish<M extends Message>(message: M, options: { wait: Wait }): Promise<Reply<M['type']>>
   async publish(message: Message): Promise<void>
@@ -73,7 +75,10 @@ export class MessageBus {
     this.dispatch({ channel: message.type, message })
   }
 
-  /** Calls the interceptor before each delivery, after those that were added earlier. Returns a function that removes it. */
+  /**
+   * Calls the interceptor before each delivery of a message, after the interceptors that were added earlier. Returns a function that
+   * removes it.
+   */
   interceptMessages(interceptor: Interceptor): () => void {
     this.#interceptors.add(interceptor)
     return () => this.#interceptors.delete(interceptor)

@@ -6,17 +6,17 @@ import type { SyncServiceState } from '../../enums/services'
 import type { HostedPageMessage } from '../hosted-page'
 
 /**
- * The names of all messages, for every process and the Bluetooth child process. Other programs compare these texts, so the odd spellings
- * ("app-activited", "entity-saved" for many entities) stay.
+ * The names of all messages that processes send each other, including the Bluetooth child process. Other programs compare these texts, so
+ * the odd spellings ("app-activited", "entity-saved" for many entities) stay.
  */
 export const MessageType = {
-  /** The usual reply: "success" or "error", either possibly followed by ":" and details, or a status word. */
+  /** The usual reply to a request: "success" or "error", either possibly followed by ":" and details, or a word for a state. */
   Simple: 'simple',
 
   AppActivated: 'app-activited',
   AppDeactivated: 'app-deactivated',
   FirstRender: 'first-render',
-  /** The main window couldn't start and stays empty. */
+  /** Says that the main window couldn't start and stays empty. */
   MainWindowFailed: 'main-window-failed',
   Restart: 'restart',
   AppLoadFromLink: 'app-load-from-link',
@@ -150,7 +150,8 @@ export const MessageType = {
   NativeSessionCommand: 'native-session-command',
   NativeSessionEvent: 'native-session-event',
 
-  // Message types of other programs that use the same protocol. This application neither sends nor handles them; they reserve the names.
+  // Messages of other programs that use the same protocol. This application neither sends nor handles them; they are listed to reserve
+  // their names.
   HealthRideWritePermissionsChanged: 'health-ride-write-permissions-changed',
   HealthSyncSettled: 'health-sync-settled',
   IsWebSocketServerReady: 'is-websocket-server-ready',
@@ -184,10 +185,10 @@ export type Message<T extends MessageType = MessageType> = {
   [Type in T]: { type: Type } & (Type extends keyof MessageFields ? MessageFields[Type] : unknown)
 }[T]
 
-/** The reply to a request of type `T`. */
+/** The reply to a request whose message type is `T`. */
 export type Reply<T extends MessageType = MessageType> = Message<T extends keyof Replies ? Replies[T] : typeof MessageType.Simple>
 
-/** Requests whose reply has another type than `Simple`. */
+/** Requests that are answered with a message of another type than `Simple`. */
 interface Replies {
   [MessageType.IsUpdateReady]: typeof MessageType.UpdateReady
   [MessageType.RequestAppLogsInUse]: typeof MessageType.AppLogsInUse
@@ -195,7 +196,7 @@ interface Replies {
   [MessageType.ProcessNativeLogs]: typeof MessageType.ProcessNativeLogsPayload
   [MessageType.SyncServiceState]: typeof MessageType.SyncServiceState
   [MessageType.BleChildState]: typeof MessageType.BleChildState
-  /** When the discovery fails, the reply is `Simple` with the error. */
+  /** When a Bluetooth device's services can't be discovered, the reply is a `Simple` message with the error. */
   [MessageType.BleChildDeviceDiscoverServicesAndCharacteristics]:
     | typeof MessageType.BleChildDeviceOnDiscoverServicesAndCharacteristics
     | typeof MessageType.Simple
@@ -222,11 +223,11 @@ interface MessageFields {
   [MessageType.EntitiesDeleted]: EntityChange
 
   /**
-   * `trigger` names the event that caused the report. Without either flag the report only raises a doubt, and the main process then asks
-   * the web service.
+   * A process tells whether the web service could be reached. `trigger` names the event that caused this message. Without either flag it
+   * only raises a doubt, and the main process then asks the web service.
    */
   [MessageType.ServerReport]: { trigger: string; serverIsAvailable?: boolean; serverIsAvailableDebugEnabled?: boolean }
-  /** Milliseconds by which Luxon's present time is ahead of the computer's clock from now on. */
+  /** The new correction of the computer's clock: the milliseconds by which Luxon's present time is ahead of it from now on. */
   [MessageType.ClockShifted]: { milliseconds: number }
   [MessageType.AskBusValue]: { gateName: string }
   [MessageType.BusValue]: { gateName: string; payload: unknown }
@@ -242,7 +243,7 @@ interface MessageFields {
   [MessageType.UpdateProgress]: { info: { percent: number } }
   [MessageType.UpdateReady]: { isReady: boolean }
 
-  /** Mode 0 is the normal window, mode 1 the narrow strip. */
+  /** The size of the main window: 0 is the normal window, 1 the narrow strip. */
   [MessageType.MinimalModeToggle]: { mode: 0 | 1 }
   [MessageType.ShowDetachedModal]: { source: string; config: unknown }
   [MessageType.HideDetachedModal]: { source: string }
@@ -251,23 +252,23 @@ interface MessageFields {
   [MessageType.WebViewMessage]: { data: HostedPageMessage }
 
   [MessageType.PreviewRideIsLoaded]: { workoutRecordId: string | null; workoutId: number | null }
-  /** All fields are null when no ride is loaded any more. */
+  /** The ride that the player has loaded. All fields are null when no ride is loaded any more. */
   [MessageType.RideIsLoaded]: { workoutRecordId: string | null; workoutId: number | null; workoutName: string | null }
   [MessageType.RideStarted]: { workoutRecordId: string }
   [MessageType.RideStageChanged]: { stage: number; completionType: number | null }
 
-  /** `value` is absent in the request and present in the reply. */
+  /** The state of the synchronisation. `value` is absent in the request and present in the reply. */
   [MessageType.SyncServiceState]: { value?: SyncSnapshot }
   [MessageType.SyncAcquireWorkoutStart]: { holdId: string }
   [MessageType.SyncReleaseWorkoutStart]: { holdId: string; completedRideId?: string }
-  /** An empty list of `rideIds` means the tapes of all rides. */
+  /** Asks for the upload of tapes. An empty list of `rideIds` means the tapes of all rides. */
   [MessageType.BleTapeUpload]: { rideIds: string[] }
   [MessageType.SyncAction]: { name: string; op: 'Started' | 'Completed' }
   [MessageType.SyncCancel]: { reason: string }
   [MessageType.SyncStarted]: { metadata: SyncMetadata }
   [MessageType.SyncProgress]: {
     metadata: SyncMetadata
-    /** `percentage` is a fraction from 0 to 1. */
+    /** The progress of the synchronisation. `percentage` is a fraction from 0 to 1. */
     info: { complete: number; total: number; inProgress: number; percentage: number; message: string }
   }
   [MessageType.SyncCompleted]: { metadata: SyncMetadata }
@@ -276,7 +277,7 @@ interface MessageFields {
   [MessageType.SyncExecuteResyncRide]: { workoutRecordId: string; timeout: number }
   [MessageType.SyncMember]: { timezoneUpdated: boolean }
   [MessageType.SyncMemberSetting]: { id: string }
-  /** Priority of the synchronisation: -1 low, 0 normal, 1 high. */
+  /** The priority of the synchronisation: -1 low, 0 normal, 1 high. */
   [MessageType.SyncThroughput]: { value: -1 | 0 | 1 }
   [MessageType.SyncAppDataZips]: { numRetries: number }
   /** `progress` is in percent. */
@@ -287,12 +288,12 @@ interface MessageFields {
   [MessageType.UsbManagerWriteBulk]: { messages: readonly AntMessage[] }
   [MessageType.UsbManagerHardwareState]: { isHardwareAvailable: boolean }
   [MessageType.UsbManagerCanScan]: { canScan: boolean }
-  /** `data` is a whole ANT frame, from the sync byte to the checksum. */
+  /** A message of an ANT device. `data` is the whole ANT frame, from the sync byte to the checksum. */
   [MessageType.UsbManagerAntMessage]: { data: number[] }
   [MessageType.UsbManagerMaxChannels]: { maxChannels: number }
 
   [MessageType.BleChildLog]: { line: string }
-  /** `state` is absent in the request and present in the reply. */
+  /** The state of the computer's Bluetooth adapter. `state` is absent in the request and present in the reply. */
   [MessageType.BleChildState]: { state?: string }
   [MessageType.BleChildStateChange]: { state: string }
   [MessageType.BleChildDiscover]: {
@@ -325,7 +326,7 @@ interface EntityChange {
   /** The name of the table. */
   name: string
   ids: (number | string)[]
-  /** Identifies the writer of the rows, so that it can recognise notices of its own changes. */
+  /** Identifies who wrote the rows, so that the writer can recognise notices of its own changes. */
   source?: string
 }
 

@@ -8,9 +8,9 @@ const TYPE = 'message-bus--package'
 /** A bus message in the form that travels between processes. */
 export interface MessageBusPackage {
   type: typeof TYPE
-  /** The type of the message or, in a reply, the return channel of its request. */
+  /** The type of the message. In a reply: the `returnChannel` of the request. */
   channel: string
-  /** `returnChannel` and `deadline` are set when the publisher waits for an answer. `deadline` is in milliseconds since 1970. */
+  /** `returnChannel` and `deadline` are set when the message's publisher waits for an answer. `deadline` is in milliseconds since 1970. */
   returnChannel?: string
   deadline?: number
   /** The whole message as JSON. */
@@ -22,10 +22,16 @@ export const toPackage = (message: Message, { channel, returnChannel, deadline }
 
 export const isPackage = (value: any): value is MessageBusPackage => value?.type === TYPE
 
-/** Names and texts that people type always stay text. Otherwise a sensor called "P2M" would become a duration of two months. */
+/**
+ * Tells by its key whether a field has a name or text that people type. Such values always stay text: otherwise a sensor called "P2M" would
+ * become a duration of two months.
+ */
 const isWritten = (key: string) => /name$|^text$/i.test(key)
 
-/** Parses the message. Any other text in the format of a date-time or a duration becomes one, even if its sender meant a text. */
+/**
+ * Parses the message from its JSON. Texts in the format of a date-time or a duration become one, even if the sender meant a text, except
+ * names and texts that people type.
+ */
 export const messageIn = ({ payload }: MessageBusPackage): Message =>
   JSON.parse(payload, (key, value) => (typeof value === 'string' && !isWritten(key) ? restored(value) : value))
 

@@ -5,18 +5,18 @@ import { type Files, filesUnder } from '../../platform/node/files'
 import { required } from '../config'
 
 /**
- * The `files` of a process's `machine`: the files of the data directory, which is created when it's missing.
- * `override` is the value of the main process's `--GF-data-dir=`. Documents get it at their start, so that all processes use the same
- * directory.
+ * Returns access to the files of the data directory, which is created when it's missing. A process offers it as the `files` of its
+ * `machine`. `override` is the value of the main process's command-line switch `--GF-data-dir=`. Documents get it at their start, so that
+ * all processes use the same directory.
  */
 export function dataFiles(override?: string | null): Files {
   const directory = dataDirectory(override)
-  // Rides and logs are private: only the user's own account may read them.
+  // Only the user's own account may read the directory, because rides and logs are private.
   mkdirSync(directory, { recursive: true, mode: 0o700 })
   return filesUnder(directory)
 }
 
-/** The path of the data directory. Each release channel has its own, with and without an override. */
+/** Returns the path of the data directory. Production, beta and internal builds each have their own, with and without an override. */
 export function dataDirectory(
   override?: string | null,
   channel = required('channel'),

@@ -11,7 +11,7 @@ import { NodeFileSystem } from './node-file-system'
 const base = mkdtempSync(join(tmpdir(), 'gf-files-'))
 afterAll(() => rmSync(base, { recursive: true }))
 
-/** Wraps the files like a page gets them: as calls to a Node process, with arguments and results sent as text. */
+/** Gives access to the files in the way a page has it: by calls to a Node process, with arguments and results sent as text. */
 function fromPage(files: Files): Promise<Files> {
   const node: Link<any> = new Link((text) => page.take(text), { files: () => files })
   const page: Link<any> = new Link((text) => node.take(text), {})

@@ -53,7 +53,7 @@ export class FileSystem {
     return this.files.read(path)
   }
 
-  /** Reads `length` bytes from `position` on: fewer when the file ends before, none when it can't be read. */
+  /** Reads `length` bytes of the file, beginning at `position`: fewer when the file ends before, none when it can't be read. */
   readFileFromOffset(path: string, position: number, length: number): Promise<Uint8Array> {
     return this.files.read(path, { position, length }).catch((error) => {
       console.error('Error reading file:', error)
@@ -68,23 +68,23 @@ export class FileSystem {
     })
   }
 
-  /** Replaces the whole file. Creates missing folders. */
+  /** Replaces the file's whole content. Creates missing folders. */
   async write(path: string, data: FileData): Promise<void> {
     await this.files.write(path, await allBlocks(data))
   }
 
-  /** Appends to the file. Creates the file and its folders when they are missing. */
+  /** Appends data to the file. Creates the file and its folders when they are missing. */
   async append(path: string, data: FileData): Promise<void> {
     await this.files.append(path, await allBlocks(data))
   }
 
-  /** Opens a file that is appended to often. Each text is written whole, in the order of the calls. */
+  /** Opens a file to which texts are often appended. Each text is written whole, in the order of the calls. */
   async openAppendHandle(path: string): Promise<AppendHandle> {
     const file = await this.files.open(path, 'a')
     return { append: file.write, flush: file.flush, close: file.close }
   }
 
-  /** Writes data block by block, because it's too large for the memory. */
+  /** Writes data to the file block by block, because it's too large for the memory. */
   async writeWithStream(path: string, data: FileData, mode: 'w' | 'a'): Promise<void> {
     const file = await this.files.open(path, mode)
     try {
@@ -112,7 +112,7 @@ export class FileSystem {
     return this.files.rename(from, to)
   }
 
-  /** Deletes the file. Returns false instead of throwing when it can't be deleted. */
+  /** Deletes the file. Returns false instead of throwing when that fails. */
   async delete(path: string): Promise<boolean> {
     try {
       await this.files.remove(path)
@@ -123,7 +123,7 @@ export class FileSystem {
     }
   }
 
-  /** Deletes a file of the data directory. A path with a leading "/" is also taken as relative to this directory. */
+  /** Deletes a file of the data directory. Even a path with a leading "/" is taken as relative to this directory. */
   unlink(path: string): Promise<void> {
     return this.files.remove(`./${path}`)
   }
@@ -142,10 +142,10 @@ export class FileSystem {
     const paths = await this.files.walk(folder)
     if (skipDates) return paths.map((path) => ({ path }))
     const found = await Promise.all(paths.map(async (path) => ({ path, stats: await this.files.stat(path).catch(() => undefined) })))
-    return found.filter(({ stats }) => stats) // Leaves out files that were deleted meanwhile.
+    return found.filter(({ stats }) => stats) // Files that were deleted meanwhile are left out.
   }
 
-  /** Returns every file of the folder and its subfolders with the time of its last change, unless `skipDates` is set. */
+  /** Returns the path of every file in the folder and its subfolders, with the time of its last change unless `skipDates` is set. */
   async getFilesWithDate(folder: string, skipDates = false): Promise<{ path: string; date?: Date }[]> {
     const found = await this.readDirRecursivly(folder, skipDates)
     return found.map(({ path, stats }) => ({ path, date: stats && new Date(stats.changed) }))

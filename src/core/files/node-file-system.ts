@@ -3,7 +3,7 @@ import { dirname } from 'node:path'
 import { replaceFileSync, resolveUnder } from '../../platform/node/files'
 import { FileSystem } from './file-system'
 
-/** The file service of Node processes: adds synchronous calls. */
+/** Reads and writes the application's files in Node processes, where it also offers synchronous calls. */
 export class NodeFileSystem extends FileSystem {
   resolveSync(path: string, ensureParent = true): string {
     const resolved = resolveUnder(this.files.root, path)

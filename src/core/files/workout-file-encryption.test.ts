@@ -14,7 +14,7 @@ const encryption = new WorkoutFileEncryption(cipher, () => phrase)
 const workout = Buffer.from(`[COURSE DATA]\r\n${'0.00\t50\r\n'.repeat(2_000)}`)
 
 test('Workouts that earlier releases stored can still be decrypted', async () => {
-  // Made with OpenSSL: printf 'MINUTES\t50' | gzip -n | openssl enc -aes-256-cbc -K <hex of the key> -iv 000102…0f
+  // This text was encrypted with OpenSSL: printf 'MINUTES\t50' | gzip -n | openssl enc -aes-256-cbc -K <hex of the key> -iv 000102…0f
   const stored = Buffer.from('AAECAwQFBgcICQoLDA0ODw0m584Abekj8u+4DvBJnOg2SNDJoOoRik2D8/pvUIkU', 'base64')
   expect(Buffer.from(await encryption.decryptBuffer(stored)).toString()).toBe('MINUTES\t50')
 })

@@ -6,7 +6,7 @@ import { required } from '../config'
 export class WorkoutFileEncryption {
   static #instance: WorkoutFileEncryption | undefined
 
-  /** The shared instance, for code that isn't created by the service container. */
+  /** An instance that the whole process shares, for code that isn't created by the service container. */
   static get instance() {
     return (WorkoutFileEncryption.#instance ??= new WorkoutFileEncryption())
   }
@@ -24,7 +24,7 @@ export class WorkoutFileEncryption {
     return this.cipher.unpack(bytes, this.passPhrase())
   }
 
-  /** Replaces the plain file by its encrypted form. When that fails, the plain file stays. */
+  /** Replaces a workout's plain file by its encrypted form. When that fails, the plain file stays. */
   async encryptFile(path: string): Promise<void> {
     await this.cipher.packFile(path, this.passPhrase())
   }

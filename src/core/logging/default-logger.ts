@@ -2,7 +2,8 @@ import { getContainer } from '../services'
 import { LoggingToMessageBus, TaggedLogger } from './tagged-logger'
 
 /**
- * A logger for code that isn't created by the service container. Until the process has its services, lines are written to the console only.
+ * A logger for code that isn't created by the service container. Until the process has a service container, lines are written to the
+ * console only.
  */
 export class DefaultLogger extends TaggedLogger {
   constructor(tag: string) {

@@ -1,10 +1,10 @@
-// Thrown values may be anything, even objects whose properties throw when they are read.
+// These functions turn thrown values into text. Such values may be anything, even objects whose properties throw when they are read.
 const secretHeaders = ['authorization', 'proxy-authorization', 'cookie', 'set-cookie']
 
 /** A replacer for `JSON.stringify` that keeps authorization headers and cookies out of logs and reports. */
 export const redactHeader = (name: string, value: unknown) => (secretHeaders.includes(name.toLowerCase()) ? '<redacted>' : value)
 
-/** Returns the text that `reading` gives, or undefined when it throws or gives an empty text or another type. */
+/** Returns the text that `reading` returns, or undefined when it throws or returns an empty text or another type. */
 export function readableText(reading: () => unknown): string | undefined {
   try {
     const text = reading()
@@ -17,10 +17,10 @@ export const errorStackText = (value: any) => readableText(() => value.stack)
 /** Describes an error for logs and reports, with its stack if there is one. */
 export const describeError = (value: unknown) => errorStackText(value) ?? redactedJson(value) ?? messageText(value) ?? generalText(value)
 
-/** Describes an error without its stack, for people and for log lines that already name the place. */
+/** Describes an error without its stack, for messages to members and for log lines that already tell where it happened. */
 export const describeErrorMessage = (value: unknown) => messageText(value) ?? redactedJson(value) ?? generalText(value)
 
-/** Replaces a stack that throws when it's read by a readable one, so that logging the error later can't fail. */
+/** Replaces an error's stack by a readable one if reading it throws, so that logging the error later can't fail. */
 export function ensureReadableStack(value: unknown) {
   if (typeof value !== 'object' || value === null) return
   try {

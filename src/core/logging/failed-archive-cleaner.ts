@@ -6,7 +6,7 @@ import type { TaggedLogger } from './tagged-logger'
 /** The folder for archives of logs that could not be uploaded. They are kept for a week in case support asks for them. */
 export const failedArchives = 'log_purge/failed'
 
-/** Deletes archives that couldn't be uploaded after a week. */
+/** Deletes archives of logs that couldn't be uploaded, a week after they were made. */
 export class FailedArchiveCleaner {
   constructor(
     private readonly fileSystem: Pick<FileSystem, 'exists' | 'getFilesWithDate' | 'delete'>,
@@ -14,7 +14,7 @@ export class FailedArchiveCleaner {
     private readonly clock = systemClock,
   ) {}
 
-  /** Deletes old archives, or all of them with `skipDates`. Never throws. */
+  /** Deletes archives of logs that couldn't be uploaded: those older than a week, or all of them with `skipDates`. Never throws. */
   async purgeFailedLogArchives(skipDates = false): Promise<void> {
     try {
       if (!(await this.fileSystem.exists(failedArchives))) return

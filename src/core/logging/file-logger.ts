@@ -17,7 +17,7 @@ interface LogFile {
   id: string
   memberId?: number
   path: string
-  /** The file's first line, which is written with the next one; empty once it's in the file. */
+  /** The log file's first line, which is written together with the next one; empty once it's in the file. */
   header: string
   descriptor?: number
   size: number
@@ -40,7 +40,7 @@ export class FileLogger {
     private readonly systemInfo: SystemInfoProvider,
     private readonly messageBus: MessageBus,
     private readonly fileSystem: NodeFileSystem,
-    /** Called with the first error when log lines can't be written; not again until a line could be written. */
+    /** Called with the error when log lines can't be written any more. After that, it's only called again once a line could be written. */
     private readonly onFailure: (error: unknown) => void = (error) => console.error('The log can not be written:', error),
     private readonly clock = systemClock,
   ) {
@@ -59,7 +59,10 @@ export class FileLogger {
     messageBus.subscribe(MessageType.RequestCompleteLogs, () => void this.#publishCompletedLogs())
   }
 
-  /** Starts the first log file. Earlier lines are written to the console only, because the start-up may still empty the data directory. */
+  /**
+   * Starts the first log file. Until this call, lines are written to the console only, because the application's start may still empty the
+   * data directory.
+   */
   init() {
     this.messageBus.subscribe(MessageType.RequestAppLogsInUse, (_, reply) =>
       reply?.({ type: MessageType.AppLogsInUse, names: this.namesInUse() }),
@@ -67,12 +70,14 @@ export class FileLogger {
     this.#startFile()
   }
 
-  /** Continues in a new file for the same member, so that the previous file is complete and can be uploaded. */
+  /** Continues the log in a new file for the same member, so that the previous file is complete and can be uploaded. */
   startNewLogFile() {
     this.#startFile(this.#current?.memberId)
   }
 
-  /** `indexed` tells the log service whether to make the line searchable; null leaves the decision to the service. */
+  /**
+   * Writes a line to the log. `indexed` tells the log service whether to make the line searchable; null leaves the decision to the service.
+   */
   writeLogLine(tag: string, message: string, indexed: boolean | null = null) {
     const file = this.#current
     if (!file) return
@@ -80,7 +85,7 @@ export class FileLogger {
     if (file.size >= maxLogFileSize) this.startNewLogFile()
   }
 
-  /** Names of log files that are still written and must not be archived yet. */
+  /** Returns the names of log files to which lines are still written, so that they aren't archived yet. */
   namesInUse(): string[] {
     return this.#current ? [logFileName(this.#current)] : []
   }
@@ -95,7 +100,7 @@ export class FileLogger {
     try {
       await this.messageBus.publish({ type: MessageType.CompleteLogs, logs: await this.getCompletedLogs() })
     } catch {
-      // There is no log folder, so there are no logs to publish.
+      // Without a log folder, there are no logs to publish.
     }
   }
 
@@ -109,12 +114,12 @@ export class FileLogger {
     this.#write(previous, this.#line('FileLogger', `Logging will continue in log file ${id}`, false))
     this.#attempt(() => previous.descriptor && fs.closeSync(previous.descriptor))
     this.#writeOrWait(next, this.#line('FileLogger', `Logging continued from log file ${previous.id}`, false))
-    // The lines before a member's sign-in belong to the member's logs.
+    // The log lines before a member's sign-in belong to this member's logs, so the file gets the member's id.
     if (previous.descriptor && previous.memberId === undefined && memberId !== undefined)
       this.#attempt(() => this.fileSystem.renameSync(previous.path, pathOf({ id: previous.id, memberId })))
   }
 
-  /** Reports a failure instead of throwing it: a sign-in or sign-out must not fail because of a log file. */
+  /** Runs `work` and reports its failure instead of throwing it: a sign-in or sign-out must not fail because of a log file. */
   #attempt(work: () => void) {
     try {
       work()
@@ -133,7 +138,7 @@ export class FileLogger {
     }
   }
 
-  /** Writes the line after all lines that were kept. Returns whether it succeeded. */
+  /** Writes the line to the log file, after all lines that couldn't be written before. Returns whether it succeeded. */
   #write(file: LogFile, line: string): boolean {
     const lines = this.#dropped === 1 ? 'line' : 'lines'
     const notice = this.#dropped && this.#line('LogDrop', `${this.#dropped} log ${lines} discarded, could not be written`, null)
@@ -141,7 +146,7 @@ export class FileLogger {
       this.#append(file, [file.header, notice || '', ...this.#waiting, line].join(''))
     } catch (error) {
       const known = this.#troubled
-      this.#troubled = true // Set first, because `onFailure` may write to this log.
+      this.#troubled = true // Set before the call of `onFailure`, which may write to this log.
       if (!known) this.onFailure(error)
       return false
     }
@@ -157,7 +162,7 @@ export class FileLogger {
     try {
       fs.appendFileSync(file.descriptor, text)
     } catch (error) {
-      // A full disk may store the first half of a line: remove it.
+      // A full disk may store only the first half of a line: remove it.
       fs.ftruncateSync(file.descriptor, file.size)
       throw error
     }

@@ -7,12 +7,15 @@ import { describeError, redactHeader } from './errors'
 export class LoggingToMessageBus {
   constructor(private readonly messageBus: Pick<MessageBus, 'publish'>) {}
 
-  /** `indexWithLogEntries` tells the log service whether to make the line searchable; null leaves the decision to the service. */
+  /**
+   * Writes a line to the log. `indexWithLogEntries` tells the log service whether to make the line searchable; null leaves the decision to
+   * the service.
+   */
   log(tag: string, message: string, indexWithLogEntries: boolean | null = null) {
     this.#publish({ type: MessageType.WriteLog, tag, message, indexWithLogEntries })
   }
 
-  /** Asks the main process for all complete log files. It answers with a `CompleteLogs` message. */
+  /** Asks the main process for a list of all complete log files. It answers with a `CompleteLogs` message. */
   requestCompleteLogs() {
     this.#publish({ type: MessageType.RequestCompleteLogs })
   }
@@ -21,13 +24,13 @@ export class LoggingToMessageBus {
     this.#publish({ type: MessageType.StartNewLogFile, memberId })
   }
 
-  /** A failure is written to the console only, because callers of a logger can't handle it. */
+  /** When a log line can't be sent, that is only written to the console, because callers of a logger can't handle it. */
   #publish(message: Parameters<MessageBus['publish']>[0]) {
     this.messageBus.publish(message).catch((error) => console.error('A line for the log was not delivered:', error))
   }
 }
 
-/** Writes to the console and the log files, each line with the tag. Never throws. */
+/** Writes lines to the console and the log files, each beginning with the same tag, such as "Rides". Never throws. */
 export class TaggedLogger {
   constructor(
     readonly tag: string,
@@ -47,7 +50,7 @@ export class TaggedLogger {
   }
 
   #write(indexed: boolean | null, values: unknown[]) {
-    // The test runner sets `VITEST` in its own processes, not in an application that a test starts.
+    // During tests, nothing is logged. The test runner sets `VITEST` in its own processes, not in an application that a test starts.
     if (import.meta.env.VITEST && !import.meta.env.FORCE_TEST_LOGGING) return
     console.log(this.tag, ...values)
     this.loggingToMessageBus.log(this.tag, values.map(textOf).join(' '), indexed)
@@ -64,7 +67,7 @@ export class TaggedLoggerFactory {
   }
 }
 
-/** Requests a logger with this tag for a service's constructor: `one(Rides, [logger('Rides')])`. */
+/** Tells the service container to pass a logger with this tag to a service's constructor: `one(Rides, [logger('Rides')])`. */
 export const logger = (tag: string) => derived(TaggedLoggerFactory, (loggers) => loggers.makeTaggedLogger(tag))
 
 function textOf(value: unknown): string {

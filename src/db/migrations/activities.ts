@@ -2,12 +2,12 @@ import { ActivityType } from '../../enums/activity'
 import { addColumns, columnNames, refetch, statements } from './migration'
 
 /**
- * The SQL for columns of an activity whose name or value differs from the ride's. `new` is the ride; null marks columns that rides don't
- * have.
+ * How a ride is copied to the table of activities: the SQL for columns whose name or value differs. `new` is the ride; null marks columns
+ * that rides don't have.
  */
 const ofRide: Record<string, string | null> = {
   type: 'new.activityType',
-  // This column is required, but rides of early releases may lack the value.
+  // The duration of an activity is required, but rides of early releases may lack it.
   duration: 'COALESCE(new.duration, 0)',
   externalName: 'new.outsideWorkoutName',
   externalSource: 'new.outsideSource',
@@ -25,8 +25,8 @@ const ofRide: Record<string, string | null> = {
 const fromRide = (column: string) => (column in ofRide ? ofRide[column] : `new.${column}`)
 
 /**
- * Creates triggers that copy rides to this table. Rides are saved with INSERT OR REPLACE, so the activity may already exist. It's then
- * updated, because some of its columns come only from the sync or from edits.
+ * Returns SQL that creates triggers which copy each saved ride to this table. Rides are saved with INSERT OR REPLACE, so the activity may
+ * already exist. It's then updated, because some of its columns come only from the sync or from edits.
  */
 function mirrorRides(table: string, columns: readonly string[], type?: ActivityType): string[] {
   const known = columns.filter((column) => fromRide(column) !== null)
@@ -51,7 +51,7 @@ const cyclingActivity = `
   postRideFtp INTEGER, powerSource varchar, recommendedFtp INTEGER, stressEstimateType INTEGER, stressEstimateValue float,
   tss float, useInTssScore INTEGER, workoutId integer, PRIMARY KEY (id)`
 
-/** Creates the three activity tables and fills them with all rides. */
+/** Returns SQL that creates the three tables of activities and fills them with all rides. */
 const activityTables = (activity: string, runningActivity: string) => [
   ...[
     { table: 'Activity', definition: activity, type: undefined },
@@ -74,7 +74,10 @@ const activityTables = (activity: string, runningActivity: string) => [
    END`,
 ]
 
-/** Fills a column of `Activity` from the tables of the single sports. Where they have no value, the default stays. */
+/**
+ * Returns SQL that fills a column of the table `Activity` from the tables of the single sports. Where they have no value, the default
+ * stays.
+ */
 const fillActivity = (column: string, source = column, tables = ['CyclingActivity', 'RunningActivity']) =>
   tables.map(
     (table) =>
@@ -119,7 +122,7 @@ export const activityMigrations = [
     'ALTER TABLE ActivityProgressionInformation RENAME TO ActivityProgression',
     ...addColumns('ActivityProgression', 'keyLevel FLOAT'),
   ),
-  // The triggers copy the changed times to the activities.
+  // Changing the times of the rides is enough: triggers copy them to the activities.
   statements(
     1679966630203,
     'CyclingActivityAdd_ExcludeFromProgressionHistory',
@@ -153,7 +156,8 @@ export const activityMigrations = [
     ...addColumns('Activity', 'duration INTEGER NOT NULL DEFAULT 0'),
     ...fillActivity('duration'),
   ),
-  // Name, source and weight of an outside activity come only from the web service, so rides don't overwrite them.
+  // From now on, saving a ride doesn't overwrite the name, source and weight of an outside activity, because they come only from the web
+  // service.
   statements(
     1712259136681,
     'WorkoutRecord_Duration_Sync_Trigger',

@@ -1,7 +1,7 @@
 import { rebuild, statements } from './migration'
 
 export const annotationMigrations = [
-  // The next sync fetches all annotations again.
+  // All calendar annotations are deleted here. The next sync fetches them again.
   statements(1579288610803, 'AnnotationResync', 'DELETE FROM Annotation'),
   statements(
     1620934982001,
@@ -14,7 +14,7 @@ export const annotationMigrations = [
     `CREATE TABLE AnnotationTypeAttribute (id INTEGER NOT NULL, annotationTypeId INTEGER, category INTEGER, value VARCHAR, display VARCHAR,
        updated BIGINT, PRIMARY KEY (id))`,
   ),
-  // Until the next sync has fetched them again, all annotations are notes in the first colour.
+  // Until the next sync has fetched them again, all calendar annotations are shown as notes in the first colour.
   statements(
     1621277075712,
     'Annotation_Add_Type_And_Color_Id',
@@ -40,6 +40,6 @@ export const annotationMigrations = [
     `CREATE TABLE AnnotationColor_Translation (locale TEXT NOT NULL, id INTEGER NOT NULL, display TEXT, updated BIGINT NOT NULL,
        PRIMARY KEY (locale, id))`,
   ),
-  // An empty text isn't valid JSON, so these annotations couldn't be read.
+  // Calendar annotations whose data is an empty text couldn't be read, because that isn't valid JSON.
   statements(1625075044011, 'CleanUpAnnotationData', "UPDATE Annotation SET data = NULL WHERE data = ''"),
 ]

@@ -50,7 +50,7 @@ export const deviceMigrations = [
        offset real, temperature real, durationInSeconds real, createdTime integer NOT NULL)`,
   ),
   statements(1558362349770, 'DeviceSettings_Migration_0002', ...addColumns('DevicePairing', 'lastConnected integer')),
-  // SQLite treats the type "string" as a number, so that a trainer named "007" became 7.
+  // The column for names had the type "string", which SQLite treats as a number: a trainer named "007" became 7.
   statements(
     1558639020416,
     'RecreateDeviceNameWithCorrectColumnTypes_Migration',
@@ -65,7 +65,7 @@ export const deviceMigrations = [
     'AddResponsivenessToPowerMatchTable',
     ...addColumns('DevicePowerMatch', 'powerMatchAutoV2Responsiveness REAL NOT NULL DEFAULT 0.5'),
   ),
-  // Members with the first automatic mode (1) are moved to the second one (3).
+  // Members whose trainers use the first automatic mode of power matching (1) get the second one (3).
   statements(
     1600098948645,
     'RecreateDevicePowerMatchWithNewDefaults',

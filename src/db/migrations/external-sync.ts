@@ -7,7 +7,7 @@ const addMissing = (timestamp: number, name: string, ...columns: string[]): Migr
   up: (connection) => addMissingColumns(connection, 'ExternalActivityLedgerItem', ...columns),
 })
 
-/** Selects a value from all items with the same member, endpoint and identifier. */
+/** Returns SQL that selects a value from all duplicates of an item: those with the same member, endpoint and identifier. */
 const ofGroup = (value: string) => `(
   SELECT ${value} FROM ExternalActivityLedgerItem other
   WHERE other.memberId = item.memberId AND other.endpoint = item.endpoint AND other.identifier = item.identifier)`
@@ -39,7 +39,8 @@ export const externalSyncMigrations: Migration[] = [
     'ExternalActivityLedgerItem_Add_LedgerItemState',
     ...addColumns('ExternalActivityLedgerItem', 'state INTEGER NOT NULL DEFAULT 0'),
   ),
-  // From here on, providers are stored as numbers. The web service sends all records again.
+  // From this migration on, the connected companies are stored as numbers instead of text. The table is emptied, and the web service sends
+  // all its rows again.
   statements(
     1694093876986,
     'RecreateExternalWorkoutSyncRecordForApple',
@@ -49,7 +50,7 @@ export const externalSyncMigrations: Migration[] = [
        syncSuccess INTEGER NOT NULL, updated BIGINT NOT NULL, workoutId INTEGER NOT NULL)`,
   ),
   addMissing(1789689600000, 'ExternalActivityLedgerItem_Add_Endpoint', "endpoint VARCHAR NOT NULL DEFAULT 'legacy'"),
-  // Merges duplicates: the first item of each group takes over the values of the others, which are then deleted.
+  // Merges duplicate items: the first of each group takes over the values of the others, which are then deleted.
   statements(
     1790640000000,
     'ExternalActivityLedgerItem_Add_MemberIdentifierUniqueIndex',

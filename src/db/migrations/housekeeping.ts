@@ -1,7 +1,7 @@
 import { type Migration, MigrationKind, rebuild, statements } from './migration'
 
 export interface FailedArchives {
-  /** Deletes log archives that couldn't be uploaded. With `skipDates` also new ones. */
+  /** Deletes archives of logs that couldn't be uploaded: old ones or, with `skipDates`, all. */
   purgeFailedLogArchives(skipDates: boolean): Promise<unknown>
 }
 

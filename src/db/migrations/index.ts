@@ -19,7 +19,10 @@ export interface MigrationServices extends WorkoutFiles {
   crashReports: ImportReports
 }
 
-/** All migrations except the imports. Those with the same timestamp run in the order of this list. */
+/**
+ * All migrations of the database except those that import data of an older edition. Migrations with the same timestamp run in the order of
+ * this list.
+ */
 export const ordinaryMigrations = (services: MigrationServices): Migration[] => [
   ...deviceMigrations,
   ...memberMigrations,

@@ -29,7 +29,7 @@ export const levelMigrations = [
     `CREATE TABLE WorkoutRecordLevel (id INTEGER NOT NULL, activityId TEXT NOT NULL, progressionId INTEGER NOT NULL, value REAL NOT NULL,
        isPrimary BIT NOT NULL, updated BIGINT NOT NULL, PRIMARY KEY (id))`,
   ),
-  // These two migrations were emptied before their release, but existing databases have recorded them.
+  // These two migrations do nothing any more. They must stay in the list, because existing databases have recorded them.
   statements(1664892433399, 'Update_WorkoutLevel'),
   statements(1675121699102, 'Update_WorkoutLevel_With_Updated_Insert_Into'),
   statements(1667449933859, 'WorkoutRecordLevel_Remove_Table', 'DROP TABLE IF EXISTS WorkoutRecordLevel'),
@@ -38,7 +38,8 @@ export const levelMigrations = [
     'WorkoutLevelCreateIndex',
     'CREATE INDEX IF NOT EXISTS idx_WorkoutLevel_WorkoutId ON WorkoutLevel (workoutId ASC)',
   ),
-  // The table has one row for each workout. The view has one for each workout and zone, as the former table had.
+  // The new table has one row for each workout, with its levels in all zones. The view has one row for each workout and zone, as the former
+  // table had.
   statements(
     1732027787064,
     'NewWorkoutLevels',

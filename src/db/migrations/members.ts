@@ -1,6 +1,8 @@
 import { addColumns, type Migration, MigrationKind, rebuild, statements } from './migration'
 
-/** The columns of the table `Member`. Two migrations create it, and only the first one has the column `referralCount`. */
+/**
+ * The columns of the table `Member` as SQL. Two migrations create this table, and only the first one gives it the column `referralCount`.
+ */
 const memberTable = (referralCount = '') => `
   id INTEGER NOT NULL, avatarFileId VARCHAR, avatarUrl VARCHAR, email VARCHAR NOT NULL, firstName VARCHAR, ftp INTEGER NOT NULL,
   intervalBeepVolume FLOAT, isCadenceTriggeringPermitted INTEGER NOT NULL, isMetric INTEGER NOT NULL, isPrivate INTEGER NOT NULL,
@@ -13,12 +15,15 @@ const memberTable = (referralCount = '') => `
   dobAssertion BIGINT, symptomOptions TEXT, showOnboardingNotification INTEGER NOT NULL DEFAULT 0,
   hasPairedDevices INTEGER NOT NULL DEFAULT 0, isOnboardingComplete INTEGER NOT NULL DEFAULT 1, genderId INTEGER, PRIMARY KEY (id)`
 
-/** The gender isn't copied, because only the web service knows it. The earlier time makes the sync fetch the member again. */
+/**
+ * When the table of members is created anew, the gender isn't copied, because only the web service knows it. The earlier time makes the
+ * sync fetch the member again.
+ */
 const sources = { genderId: 'NULL', updated: 'updated - 1000' }
 
 /**
- * Moves settings from the JSON in a member's row to rows of their own. `path` is their place in the JSON, and `ids` is the prefix of the
- * new ids. Settings that are false, 0, null or empty are dropped.
+ * Creates a migration that moves settings from the JSON in a member's row to rows of their own. `path` is their place in the JSON, and
+ * `ids` is the prefix of the new ids. Settings that are false, 0, null or empty are dropped.
  */
 const moveMemberSettings = (
   timestamp: number,
@@ -45,7 +50,7 @@ const moveMemberSettings = (
             json_remove(COALESCE(NULLIF(memberSettings, ''), '{}'), ${emptied.map((setting) => `'$.${setting}'`).join(', ')})`),
       )
     } catch (error) {
-      // After a failure, the settings stay in their old place, and the member gets the defaults.
+      // After a failure, the settings stay in the JSON of the member's row, and the member gets the defaults.
       console.error(`migrating data: ${what} member settings - `, error)
     }
   },
@@ -130,7 +135,7 @@ export const memberMigrations = [
     `CREATE TABLE MemberBiometric (id INTEGER NOT NULL, memberId INTEGER NOT NULL, type INTEGER NOT NULL, value INTEGER,
        updated BIGINT NOT NULL, PRIMARY KEY (id))`,
   ),
-  // The default is the date of this change, 2023-06-14, in ticks.
+  // The default of the new column is the date of this migration, 2023-06-14, in ticks (units of 100 ns since the year 1).
   statements(
     1686765132540,
     'GlobalSettingUpdatedColumn',

@@ -10,8 +10,8 @@ export enum MigrationKind {
 export interface Migration {
   readonly kind: MigrationKind
   /**
-   * Determines the order of migrations and, together with the name, identifies them. By convention, the time when it was written, in
-   * milliseconds since 1970.
+   * The time when the migration was written, in milliseconds since 1970. It determines the order of migrations and, together with the name,
+   * identifies them.
    */
   readonly timestamp: number
   readonly name: string
@@ -19,7 +19,7 @@ export interface Migration {
   up(connection: DbConnection, progress: (text: string) => void): Promise<void>
 }
 
-/** Creates a migration that runs these statements in one transaction, so that it can run again after a failure. */
+/** Creates a migration that runs these SQL statements in one transaction, so that it can run again after a failure. */
 export const statements = (timestamp: number, name: string, ...sql: string[]): Migration => ({
   kind: MigrationKind.Both,
   timestamp,
@@ -30,8 +30,8 @@ export const statements = (timestamp: number, name: string, ...sql: string[]): M
 export const addColumns = (table: string, ...columns: string[]) => columns.map((column) => `ALTER TABLE ${table} ADD COLUMN ${column}`)
 
 /**
- * Recreates a table with another definition and keeps its rows. `sources` has the SQL for columns that aren't copied from the old column of
- * the same name. Indexes of the table are lost.
+ * Returns SQL that recreates a table with other columns and keeps its rows. `sources` has the SQL for columns that aren't copied from the
+ * old column of the same name. Indexes of the table are lost.
  */
 export function rebuild(table: string, definition: string, sources: Record<string, string> = {}, rows = ''): string[] {
   const columns = columnNames(definition)
@@ -50,7 +50,7 @@ export const columnNames = (definition: string): string[] =>
     .split(',')
     .map((column) => column.trim().split(/\s/)[0]!)
 
-/** Adds only columns that don't exist yet, for migrations that an earlier release may have left half-finished. */
+/** Adds those of the columns that the table doesn't have yet, for migrations that an earlier release may have left half-finished. */
 export async function addMissingColumns(connection: DbConnection, table: string, ...columns: string[]) {
   const present = (await connection.readStatement(`PRAGMA table_info(${table})`)).map(({ name }) => name)
   const missing = columns.filter((column) => !present.includes(columnNames(column)[0]!))
@@ -58,7 +58,8 @@ export async function addMissingColumns(connection: DbConnection, table: string,
 }
 
 /**
- * Makes the sync fetch rows again, by setting their time back. The sync fetches a row when the web service has a later time, compared by
- * whole seconds. Stored times are whole seconds in ticks of 100 ns, so subtracting any part of a second is enough.
+ * Returns SQL that makes the sync fetch rows again, by setting back the time of their last change. The sync fetches a row when the web
+ * service has a later time, compared by whole seconds. Stored times are whole seconds in ticks of 100 ns, so subtracting any part of a
+ * second is enough.
  */
 export const refetch = (table: string, ticks: number, where = 'TRUE') => `UPDATE ${table} SET updated = updated - ${ticks} WHERE ${where}`

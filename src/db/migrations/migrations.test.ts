@@ -30,7 +30,7 @@ type Tables = Record<string, Record<string, unknown>[]>
 /** The date 2024-03-15 in ticks. */
 const firstRefetchedDay = 638460576000000000n
 
-/** The expected rows before and after each migration. Columns that are NULL are left out. */
+/** The rows of the changed tables before and after each migration. Columns that are NULL are left out. */
 const cases: Record<string, { before: Tables; after: Tables }> = {
   RecreateDeviceNameWithCorrectColumnTypes_Migration: {
     before: { DeviceName: [{ memberId: 1, deviceId: '007', name: 'Trainer', deviceName: 'T1', deviceNamePriority: 100 }] },
@@ -261,7 +261,7 @@ const rowsOf = (db: Database.Database, tables: Tables) =>
     }),
   )
 
-/** Copies of the database: one before each of the tested migrations, and one after all of them. */
+/** Copies of the test's database: one as it was before each of the tested migrations, and one after all of them. */
 const stages = new Map<string, Buffer>()
 beforeAll(async () => {
   const { db, connection } = open()

@@ -1,9 +1,14 @@
 import { addColumns, addMissingColumns, type Migration, MigrationKind, refetch, statements } from './migration'
 
-/** Sets a time that is earlier than any of the web service, so that the sync fetches every plan again. */
+/**
+ * SQL that makes the sync fetch every training plan again: it sets a time of the last change that is earlier than any at the web service.
+ */
 const resyncPlans = 'UPDATE Plan SET updated = 600000000000000000'
 
-/** Adds a column and makes the sync fetch planned activities from this day on again, because the web service has the values. */
+/**
+ * Returns SQL that adds a column to the planned activities, and makes the sync fetch those from this day on again, because the web service
+ * has the column's values.
+ */
 const plannedActivityColumn = (column: string, day: `${number}-${number}-${number}`) => [
   ...addColumns('PlannedActivity', column),
   refetch('PlannedActivity', 1000, `date >= (UNIXEPOCH('${day}') + 62135596800) * 10000000`),
@@ -55,7 +60,7 @@ export const planningMigrations: Migration[] = [
     'PlannedActivity_Add_IsRecoveryWeek',
     ...plannedActivityColumn('isRecoveryWeek INTEGER NOT NULL DEFAULT 0', '2024-03-15'),
   ),
-  // This migration was released with the name of the previous one. Databases distinguish the two by their timestamps.
+  // This migration was released with the same name as the previous one. Databases distinguish the two by their timestamps.
   statements(
     1719351912168,
     'PlannedActivity_Add_IsRecoveryWeek',

@@ -62,7 +62,7 @@ export const progressionMigrations = [
     ...addColumns('CyclingProgressionLevel', 'plannedActivityId VARCHAR'),
     refetch('CyclingProgressionLevel', 60_000),
   ),
-  // The new survey has other questions, so answers to the old one are deleted.
+  // The survey after a ride now has other questions, so answers to the old ones are deleted.
   statements(
     1753480800000,
     'SurveyV2Migration',

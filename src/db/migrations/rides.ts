@@ -1,7 +1,8 @@
 import { addColumns, refetch, statements } from './migration'
 
 /**
- * Recreates the table of rides without its rows. That's safe, because no existing database is older than the three migrations that use it.
+ * Returns SQL that recreates the table of rides without its rows. No data is lost, because no existing database is older than the three
+ * migrations that use it.
  */
 const emptyRideTable = (activeDuration: string, isManualMatch: string, ...more: string[]) => [
   'DROP TABLE IF EXISTS WorkoutRecord',

@@ -10,24 +10,26 @@ export interface ExecutedMigration {
   name: string
 }
 
-/** Runs all migrations that a database hasn't recorded yet. */
+/** Runs the migrations (changes of the database's structure or content) that a database hasn't recorded yet. */
 export class MigrationRunner {
   #tag = 'Default Database'
   readonly #progress = new SimpleEmitter<string>()
 
-  /** Migrations run in the order of their timestamps; those with the same one in the order of the list. Imports run after all others. */
+  /**
+   * `migrations` run in the order of their timestamps; those with the same one in the order of the list. `imports` run after all of them.
+   */
   constructor(
     private readonly migrations: readonly Migration[],
     private readonly imports: readonly Migration[],
     private readonly log: Pick<TaggedLogger, 'logWithIndexing' | 'logWithoutIndexing'>,
   ) {}
 
-  /** Sets the name of the database that the following log lines show. */
+  /** Sets the name of the migrated database, with which the following log lines begin. */
   setLogTag(tag = 'Default Database') {
     this.#tag = tag
   }
 
-  /** Returns a function that ends the subscription. */
+  /** Calls the listener with short texts about the progress of the migrations. Returns a function that ends these calls. */
   subscribeToUpdates(listener: (text: string) => void): () => void {
     return this.#progress.subscribe(listener)
   }
@@ -47,7 +49,10 @@ export class MigrationRunner {
     return (await this.pendingMigrations(connection)).length > 0
   }
 
-  /** Returns the pending migrations in the order in which they run. `onlyBoth` leaves out those that only a member's computer needs. */
+  /**
+   * Returns the migrations that the database still needs, in the order in which they run. `onlyBoth` leaves out those that only a member's
+   * computer needs.
+   */
   async pendingMigrations(connection: DbConnection, onlyBoth = false): Promise<Migration[]> {
     const executed = new Set((await this.getExecutedMigrations(connection)).map(identity))
     const kinds = onlyBoth ? [MigrationKind.Both] : [MigrationKind.Both, MigrationKind.DesktopOnly]
@@ -58,7 +63,10 @@ export class MigrationRunner {
     )
   }
 
-  /** Runs all pending migrations. Never throws: a failed migration is logged and stays pending, and the next one runs. */
+  /**
+   * Runs all migrations that the database still needs. Never throws: a failed migration is logged and tried again at the next start, and
+   * the next one runs.
+   */
   async executePendingMigrations(connection: DbConnection, onlyBoth = false): Promise<void> {
     try {
       const pending = await this.pendingMigrations(connection, onlyBoth)

@@ -27,7 +27,8 @@ export const workoutFileMigrations = ({ fileSystem, encryption }: WorkoutFiles):
       })
     },
   },
-  // One release shipped catalogue workouts without course points. Workouts without a file get them with the next sync.
+  // One release shipped catalogue workouts whose course (the target power over time) was missing in the database. It's read from the
+  // workouts' files; workouts without a file get it with the next sync.
   {
     kind: MigrationKind.Both,
     timestamp: 1611603971006,
@@ -46,8 +47,8 @@ export const workoutFileMigrations = ({ fileSystem, encryption }: WorkoutFiles):
 ]
 
 /**
- * Processes the files, sixteen at a time, because the system limits the number of open files. After a failure the others are still
- * processed; then the first error is thrown.
+ * Calls `work` for each file, for sixteen at a time, because the system limits the number of open files. After a failure the others are
+ * still processed; then the first error is thrown.
  */
 async function eachFile<T>(files: readonly T[], work: (file: T) => Promise<void>) {
   const rest = files.values()

@@ -8,7 +8,7 @@ const firstWorkoutColumns = `
   isVO2Max INTEGER, name VARCHAR, tss FLOAT, type INTEGER, updated BIGINT, workoutAlternateDescription TEXT, progressionId INTEGER,
   progressionLevel INTEGER`
 
-/** Recreates the table of workouts without its rows. The next sync fills it again. */
+/** Returns SQL that recreates the table of workouts without its rows. The next sync fills it again. */
 const emptyWorkoutTable = (...more: string[]) => [
   'DROP TABLE IF EXISTS Workout',
   `CREATE TABLE Workout (${[firstWorkoutColumns, ...more].join(', ')}, PRIMARY KEY (id))`,
@@ -24,7 +24,7 @@ const createWorkoutIndexes = Object.entries(workoutIndexes).map(
   ([name, columns]) => `CREATE INDEX IF NOT EXISTS ${name} ON Workout (${columns})`,
 )
 
-/** Creates a table for translated texts, with one row for each parent row and locale. */
+/** Returns SQL that creates a table for translations of another table's texts, with one row for each translated row and language. */
 const translations = (table: string, parent: string, ...texts: string[]) =>
   `CREATE TABLE ${table}_Translation (${parent} INTEGER, locale TEXT, ${texts.map((text) => `${text} TEXT, `).join('')}updated TEXT,
      PRIMARY KEY (${parent}, locale))`
@@ -54,7 +54,7 @@ const intervalLengths: Migration = {
         })
         await connection.transaction((transaction) => transaction.executeStatements(updates))
       } catch (error) {
-        // These workouts can't be filtered by the length of their intervals until the sync has fetched them again.
+        // After a failure, these workouts can't be filtered by the length of their intervals until the sync has fetched them again.
         console.error('migrating data: migrateWorkoutData - ', error)
       }
     }
@@ -142,7 +142,7 @@ export const workoutMigrations: Migration[] = [
     `CREATE TABLE WorkoutFavorite (workoutId INTEGER NOT NULL, memberId INTEGER NOT NULL, isFavorite INTEGER,
        isSynchronized INTEGER NOT NULL DEFAULT 0, updated BIGINT, PRIMARY KEY (workoutId, memberId))`,
     'CREATE INDEX idx_WorkoutFavorite_MemberIdWorkoutIdName ON WorkoutFavorite (memberId ASC, workoutId ASC)',
-    // IGNORE is needed, because a member may have two rows for the same workout.
+    // OR IGNORE is needed, because the old table may have two rows for the same member and workout.
     `INSERT OR IGNORE INTO WorkoutFavorite (isFavorite, memberId, workoutId)
        SELECT isFavorite, memberId, workoutId FROM MemberWorkout WHERE isFavorite = 1`,
     'ALTER TABLE MemberWorkout DROP COLUMN isFavorite',

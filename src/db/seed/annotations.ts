@@ -26,7 +26,10 @@ const palette = [
   { display: 'Purple', lightHex: '#7B2CB1', darkHex: '#C092FF' },
 ]
 
-/** Items on the calendar can have eight colours. The first one of each type is its default. */
+/**
+ * The colours that members can choose for notes, time off and other annotations of the calendar: eight for each type. The first one is its
+ * default.
+ */
 export const annotationColors: AnnotationColorRow[] = [Kind.Note, Kind.Sickness, Kind.Injury, Kind.TimeOff, Kind.StageRace].flatMap(
   (type) => {
     const first = AnnotationColorId[Kind[type] as keyof typeof AnnotationColorId]

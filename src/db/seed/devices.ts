@@ -16,7 +16,10 @@ export const antManufacturers: AntManufacturerRow[] = Object.entries({
 
 type Curve = readonly [a: number, b: number, c: number, d: number]
 
-/** A row with the coefficients of a trainer's power curve. Watts = A + B·v + C·v² + D·v³, with v as the wheel's speed in miles per hour. */
+/**
+ * Creates a trainer's database row with its power curve, which converts speed to power: watts = A + B·v + C·v² + D·v³, with v as the
+ * wheel's speed in miles per hour.
+ */
 const trainerRow = (
   id: number,
   parentId: number | null,
@@ -44,7 +47,10 @@ const model = (id: number, parentId: number, name: string, curve = none) =>
 const resistance = (id: number, parentId: number, name: string, description: string, curve: Curve) =>
   trainerRow(id, parentId, 2, name, description, curve)
 
-/** Wheel-on trainers by their type of brake. Riders without a power meter choose theirs, and its curve converts speed to power. */
+/**
+ * Trainers that are driven by the bike's rear wheel, by their type of brake. Riders without a power meter choose theirs, and its power
+ * curve converts speed to power.
+ */
 export const trainers: TrainerRow[] = [
   make(1, 'Fluid Trainers'),
   model(2, 1, 'Fluid Trainer', [0, 3.5, 0, 0.0185]),
@@ -116,7 +122,10 @@ export const dynamicContents: DynamicContentRow[] = Object.values(contents).map(
 
 type Help = keyof typeof contents
 
-/** Creates the description of a device. Without a transport it's the general one of its type, used when no known model fits. */
+/**
+ * Creates the description of a sensor or trainer. Without a transport, such as Bluetooth, it's the general one of its type, used when no
+ * known model fits.
+ */
 const detail = (
   id: number,
   name: string,
@@ -138,7 +147,7 @@ const detail = (
   ...known,
 })
 
-/** The help pages find the general descriptions by exactly these names. */
+/** The descriptions of sensors and trainers. The help pages find the general ones by exactly these names. */
 export const deviceDetails: DeviceDetailRow[] = [
   detail(1, 'Heart Rate Monitor', SensorType.HeartRate, ['heartRatePairing', 'heartRateUse']),
   detail(2, 'Power Meter', SensorType.Power, ['powerPairing', 'powerUse']),

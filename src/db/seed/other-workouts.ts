@@ -3,8 +3,8 @@ import { ProgressionId } from '../../enums/progression'
 import { ClientSupportLevel } from '../../enums/services'
 import { coolDown, hardWarmUp, rounds, type Step, type WorkoutPlan, warmUp } from './workout'
 
-// Workouts outside of the training zones. The application refers to some of them by id: the tests, the first rides and the replacement
-// workout.
+// Workouts that belong to no training zone. The application refers to some of them by id: the FTP tests, the first rides and the
+// replacement workout.
 
 export const tests: WorkoutPlan[] = [
   {
@@ -19,7 +19,7 @@ export const tests: WorkoutPlan[] = [
       [60, 52, 'Ramp', 'It starts gently. Stay seated and keep an even cadence.'],
       ...Array.from({ length: 26 }, (_, minute): Step => [60, 58 + 6 * minute]),
     ],
-    // Scoring ends at 130 % of FTP: riders who get there have confirmed their FTP.
+    // The part of this ramp test above 130 % of FTP doesn't count for the scoring: riders who get there have confirmed their FTP.
     scoredUpTo: 1140,
     cooldownTexts: { 5: 'That was a strong effort. Spin easily.', 120: 'Let your breathing calm down before you get off the bike.' },
   },
@@ -160,7 +160,7 @@ export const easyRides: WorkoutPlan[] = [
 
 const outside = { type: WorkoutType.Outside, clientSupportLevel: ClientSupportLevel.Outside }
 
-/** Outside rides. Each has the zone and the level of the inside workout that it can replace. */
+/** Rides to do outside. Each has the training zone and the level of the inside workout that it can replace. */
 export const outsideRides: WorkoutPlan[] = [
   {
     ...outside,

@@ -34,7 +34,10 @@ const category = (
   }
 }
 
-/** The numbers are the weights of six zones, from 0 to 5: endurance, sustained power, threshold, VO2 max, high power, bursts. */
+/**
+ * The six numbers tell how much a category of plans trains each zone, from 0 to 5: endurance, sustained power, threshold, VO2 max, high
+ * power, bursts.
+ */
 export const planCategories: PlanCategoryRow[] = [
   category(
     1,
@@ -61,7 +64,7 @@ export const planCategories: PlanCategoryRow[] = [
   ),
 ]
 
-/** The workout ids of one week from Monday to Sunday; 0 means no workout. */
+/** One week of a training plan, with the ids of its workouts from Monday to Sunday; 0 means no workout. */
 type Week = readonly [name: string, tips: string, mon: number, tue: number, wed: number, thu: number, fri: number, sat: number, sun: number]
 
 interface PlanText {

@@ -1,4 +1,4 @@
-/** The tables that exist before the first migration. Never change them: write a migration instead. */
+/** The database tables that exist before the first migration runs. Never change them: write a migration instead. */
 export const startingSchema = `
   CREATE TABLE GlobalSetting (id TEXT NOT NULL PRIMARY KEY, value TEXT);
 

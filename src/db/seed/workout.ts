@@ -8,9 +8,9 @@ import { catalogueDate } from './catalogue-date'
 import { profileIds } from './progressions'
 
 /**
- * A step of a workout: seconds at a percentage of FTP. A name starts an interval, which lasts until the next name; null ends it. Riders can
- * lengthen the parts before the first and after the last interval. Use multiples of 15 seconds: the text file has times in minutes, and a
- * third of a minute has no exact decimal form.
+ * A part of a workout: so many seconds at a percentage of FTP. A name starts an interval, which lasts until the next name; null ends it.
+ * Riders can lengthen the parts before the first and after the last interval. Use multiples of 15 seconds: the text file has times in
+ * minutes, and a third of a minute has no exact decimal form.
  */
 export type Step = readonly [seconds: number, ftpPercent: number, name?: string | null, text?: string]
 
@@ -21,21 +21,22 @@ export interface WorkoutPlan {
   goals: string
   steps: readonly Step[]
   type?: WorkoutType
-  /** The level is the difficulty within the zone, from 1 to 10. */
+  /** The workout's training zone, and its difficulty within the zone (the level) from 1 to 10. */
   zone?: readonly [zone: ProgressionId, level: number, profile: keyof typeof profileIds]
   outsideEquivalentId?: number
   clientSupportLevel?: ClientSupportLevel
   /**
-   * In intervals with this name, riders go as hard as they can, without a target. The new FTP is their average power times `ftpMultiplier`.
+   * For FTP tests. In intervals with this name, riders go as hard as they can, without a target. The new FTP is their average power times
+   * `ftpMultiplier`.
    */
   test?: { interval: string; ftpMultiplier: number }
-  /** The second at which scoring ends, for workouts that few riders complete. */
+  /** For workouts that few riders complete: the second from which on the ride doesn't count for the scoring any more. */
   scoredUpTo?: number
-  /** Texts for the optional cooldown after a ramp test, by their second in it. */
+  /** Texts that the rider sees in the optional cooldown after a ramp test. The keys are seconds since the cooldown began. */
   cooldownTexts?: Record<number, string>
 }
 
-/** Creates the database row and the text file of a workout. */
+/** Creates a workout's database row and the text of its file. */
 export function workout(plan: WorkoutPlan): { row: WorkoutRow; text: string } {
   const text = workoutText(plan)
   const [progressionId = null, progressionLevel = null, profile] = plan.zone ?? []
@@ -86,7 +87,7 @@ export const hardWarmUp: readonly Step[] = [
 
 export const coolDown = (seconds: number): Step[] => [[seconds, 45, null, 'Well done. Ease off and let your heart rate come down.']]
 
-/** Repeats the steps. A "#" in a name is replaced by the number of the round; texts are shown in the first round only. */
+/** Repeats the steps of a workout. A "#" in a name is replaced by the number of the round; texts are shown in the first round only. */
 export const rounds = (count: number, ...steps: Step[]): Step[] =>
   Array.from({ length: count }, (_, round) =>
     steps.map(([seconds, percent, name, text]): Step => [seconds, percent, name?.replace('#', `${round + 1}`), round ? undefined : text]),
@@ -127,10 +128,13 @@ function workoutText({ steps, test, cooldownTexts = {} }: WorkoutPlan): string {
 
 const section = (name: string, rows: readonly string[]) => (rows.length ? [`[${name}]`, ...rows, `[END ${name}]`] : [])
 
-/** Seconds that a rider who is out of breath needs to read a text, at about eight letters per second. */
+/** Returns how many seconds a rider who is out of breath needs to read a text, at about eight letters per second. */
 const readingTime = (text: string) => Math.max(8, Math.ceil(text.length / 8))
 
-/** Calculates the results of a ride that holds every target, with the same formulas as for real rides. */
+/**
+ * Calculates the numbers that describe a workout's effort: the results of a ride that holds every target, with the same formulas as for
+ * real rides.
+ */
 function effort({ steps, scoredUpTo }: WorkoutPlan) {
   const course = steps.flatMap(([seconds, percent]) => Array<number>(seconds).fill(percent))
   const percents = course.slice(0, scoredUpTo)
@@ -138,7 +142,7 @@ function effort({ steps, scoredUpTo }: WorkoutPlan) {
   const rolling = percents.slice(29).map((_, at) => sum(percents.slice(at, at + 30)) / 30)
   const intensityFactor = (sum(rolling.map((percent) => percent ** 4)) / percents.length) ** 0.25 / 100
   return {
-    /** The kilojoules for an FTP of 100 W. Screens multiply them by the rider's FTP / 100. */
+    /** The workout's kilojoules for a rider with an FTP of 100 W. Screens multiply them by the rider's FTP / 100. */
     averageFtpPercent: Math.round(sum(percents) / 100) / 10,
     duration: Duration.fromObject({ seconds: course.length }),
     intensityFactor: Math.round(intensityFactor * 1000) / 1000,

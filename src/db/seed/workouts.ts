@@ -12,7 +12,7 @@ export const workouts: WorkoutRow[] = all.map(({ row }) => row)
 /** The content of each workout's text file, by the workout's id. */
 export const workoutTexts: ReadonlyMap<number, string> = new Map(all.map(({ row, text }) => [row.id, text]))
 
-/** Creates the levels of workouts. A workout has a level only in its own zone. */
+/** Creates the database rows with the workouts' levels of difficulty. A workout has a level only in its own training zone. */
 export const levelsOf = (rows: readonly WorkoutRow[]): WorkoutLevelRow[] =>
   rows
     .filter(({ progressionId }) => progressionId !== null)

@@ -3,7 +3,7 @@ import { coolDown, hardWarmUp, rounds, type WorkoutPlan, warmUp } from './workou
 
 const { Endurance, Tempo, SweetSpot, Threshold, VO2Max, Anaerobic } = ProgressionId
 
-/** Workouts of six levels for each training zone. */
+/** Workouts for each training zone, in six levels of difficulty. */
 export const zoneWorkouts: WorkoutPlan[] = [
   {
     id: 2101,

@@ -3,7 +3,7 @@ import type { ClientSupportLevel, ExternalService } from '../../enums/services'
 import { boolean, duration, moment, number, type Row, table, text } from '../shapes'
 import { levels } from './workouts'
 
-/** Activities of all sports. Triggers of the database also copy each ride from WorkoutRecord to this table. */
+/** The member's activities in all sports. Each ride is in the table WorkoutRecord, too; triggers of the database copy it from there. */
 export const activity = table('Activity', {
   id: text.key,
   clientSupportLevel: number.as<ClientSupportLevel>(),
@@ -28,7 +28,7 @@ export const activity = table('Activity', {
 })
 export type ActivityRow = Row<typeof activity>
 
-/** Columns that only rides have. The id is the activity's id. */
+/** The columns of activities that only rides have. The id is the activity's id. */
 export const cyclingActivity = table('CyclingActivity', {
   id: text.key,
   activeDuration: duration.orNull,
@@ -65,7 +65,7 @@ export const cyclingActivity = table('CyclingActivity', {
 })
 export type CyclingActivityRow = Row<typeof cyclingActivity>
 
-/** Columns that only runs have. The id is the activity's id. */
+/** The columns of activities that only runs have. The id is the activity's id. */
 export const runningActivity = table('RunningActivity', {
   id: text.key,
   activeDuration: duration.orNull,

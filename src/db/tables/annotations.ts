@@ -4,7 +4,7 @@ import type { AnnotationType as AnnotationKind, CustomPlanDiscipline, RacePriori
 import type { Locale } from '../../enums/member'
 import { duration, json, moment, number, type Row, table, text } from '../shapes'
 
-/** A stage race, stored in the `data` of its annotation. */
+/** A race of several days on the calendar. It's stored in the `data` of its calendar annotation. */
 export interface StageEvent {
   /** The duration in seconds. */
   Duration: number | null
@@ -19,7 +19,7 @@ export interface StageEvent {
   TargetDiscipline: CustomPlanDiscipline | null
 }
 
-/** The data of an annotation. Depending on its type: the id of a plan, a custom plan or one of its blocks, or a stage race. */
+/** What a calendar annotation refers to. Depending on its type: the id of a plan, a custom plan or one of its blocks, or a stage race. */
 export type AnnotationData = number | { id: string; start?: DateTime } | StageEvent
 
 export const annotation = table('Annotation', {
@@ -27,7 +27,7 @@ export const annotation = table('Annotation', {
   created: moment,
   updated: moment,
   date: moment,
-  /** The duration in whole days. The last day is `date` plus `duration` minus one day. */
+  /** How long the calendar annotation lasts, in whole days. The last day is `date` plus `duration` minus one day. */
   duration,
   memberId: number,
   plannedActivityGroupId: text.orNull,

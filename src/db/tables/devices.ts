@@ -9,7 +9,7 @@ export const antManufacturer = table('AntManufacturer', {
 })
 export type AntManufacturerRow = Row<typeof antManufacturer>
 
-/** A tree of trainers, with their makers or types at the top. The coefficients convert speed to power. */
+/** Trainers as a tree, with their makers or types at the top. The coefficients of a trainer's power curve convert speed to power. */
 export const trainer = table('Trainer', {
   id: number.key,
   coefficientA: number,
@@ -40,7 +40,7 @@ export const deviceDetail = table('DeviceDetail', {
 })
 export type DeviceDetailRow = Row<typeof deviceDetail>
 
-/** HTML texts of the web service, such as help with pairing a device. */
+/** HTML texts that the web service provides, such as help with pairing a device. */
 export const dynamicContent = table('DynamicContent', {
   id: number.key,
   content: text,
@@ -69,7 +69,7 @@ export const deviceName = table('DeviceName', {
   id: number.key,
   memberId: number,
   deviceId: text,
-  /** The name that is shown: the one that the member has chosen, or the reported one, made unique. */
+  /** The device's name as screens show it: the one that the member has chosen, or the reported one, made unique. */
   name: text,
   userSpecifiedName: text.orNull,
   /** The name that the device reports. */

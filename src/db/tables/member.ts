@@ -3,7 +3,7 @@ import type { GenderId, Locale, WorkoutTextSize } from '../../enums/member'
 import type { BiometricType } from '../../enums/progression'
 import { boolean, json, moment, number, type Row, table, text, withMemberKey } from '../shapes'
 
-/** Settings that stay on this computer. Don't add new ones: they belong to the table `memberSetting`. */
+/** Settings of a member that stay on this computer. Don't add new ones here: they belong to the table `memberSetting`. */
 export interface DeprecatedNonSyncedMemberSettingsBag {
   hideGroupWorkoutGuide?: boolean
   hideGroupWorkoutBanner?: boolean
@@ -77,7 +77,7 @@ export const memberBiometric = table('MemberBiometric', {
   id: number.key,
   memberId: number,
   type: number.as<BiometricType>(),
-  /** The time when the value was reached. */
+  /** The time when the member reached this value, such as a weight. */
   updated: moment,
   value: number,
 })
@@ -88,7 +88,7 @@ export const fitnessThreshold = table('FitnessThreshold', {
   id: number.key,
   memberId: number,
   source: number.as<FtpChangeSource>(),
-  /** The time when the value was reached. */
+  /** The time when the member reached this value of the FTP. */
   updated: moment,
   value: number,
 })
@@ -101,7 +101,10 @@ export interface Symptom {
   description: string
 }
 
-/** Symptoms by day. Both times are stored in TEXT columns, as ticks in decimal digits. */
+/**
+ * The symptoms that the member has recorded for each day. Both times are stored in TEXT columns, as ticks (units of 100 ns since the year
+ * 1) in decimal digits.
+ */
 export const symptomTracking = table('SymptomTracking', {
   id: number.key,
   date: moment.in('trackingDate'),

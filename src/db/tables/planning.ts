@@ -54,15 +54,15 @@ export const plannedActivity = table('PlannedActivity', {
 })
 export type PlannedActivityRow = Row<typeof plannedActivity>
 
-/** A rule that repeats a planned activity or an annotation. */
+/** Series of planned activities or calendar annotations that repeat, each with the rule by which it repeats. */
 export const calendarRecurrence = table('CalendarRecurrence', {
   id: text.key,
   created: moment,
   creatorId: number,
-  /** The repeated item, in the web service's JSON format. */
+  /** The planned activity or annotation that the series repeats, in the web service's JSON format. */
   dataTemplate: json.as<Record<string, any>>(),
   endDate: moment.orNull,
-  /** The numbers of occurrences that were removed from the series. */
+  /** The numbers of the repetitions that were removed from the series. */
   excludedIndices: json.as<number[]>(),
   memberId: number,
   modifierId: number.orNull,
@@ -76,7 +76,7 @@ export const calendarRecurrence = table('CalendarRecurrence', {
 })
 export type CalendarRecurrenceRow = Row<typeof calendarRecurrence>
 
-/** The result of sending a planned workout to the calendar of another company's service. */
+/** The results of sending planned workouts to the calendar of another company's service. */
 export const externalWorkoutSyncRecord = table('ExternalWorkoutSyncRecord', {
   id: number.key,
   calendarRecurrenceId: text.orNull,

@@ -22,7 +22,8 @@ export const planCategory = table('PlanCategory', {
 })
 export type PlanCategoryRow = Row<typeof planCategory>
 
-// The following types name only the fields that the application reads. The rows contain everything that the web service has sent.
+// The following types describe parts of a training plan. They name only the fields that the application reads; the stored JSON contains
+// everything that the web service has sent.
 
 export interface PlanWeek {
   id: number

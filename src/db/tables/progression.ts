@@ -18,7 +18,7 @@ export const progressionTranslation = table('Progression_Translation', {
 })
 export type ProgressionTranslationRow = Row<typeof progressionTranslation>
 
-/** The current level of each member in each training zone. */
+/** The level of difficulty that each member can now manage in each training zone. */
 export const cyclingProgressionLevel = withMemberKey(
   table('CyclingProgressionLevel', {
     id: number.as<ProgressionId>().key,

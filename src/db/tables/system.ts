@@ -1,6 +1,6 @@
 import { boolean, moment, number, type Row, table, text } from '../shapes'
 
-/** Settings of this installation. The id of a member's setting ends with the member's id. */
+/** Settings of this installation of the application. The id of a setting that belongs to a member ends with the member's id. */
 export const globalSetting = table('GlobalSetting', {
   id: text.key,
   updated: moment,
@@ -8,10 +8,10 @@ export const globalSetting = table('GlobalSetting', {
 })
 export type GlobalSettingRow = Row<typeof globalSetting>
 
-/** Updates of many rows that the web service has requested, and whether they have run on this computer. */
+/** Notices of the web service that it has changed many rows at once, and whether this computer has already followed them. */
 export const massUpdate = table('MassUpdate', {
   id: text.key,
-  /** Null for updates that concern all members. */
+  /** The member whose rows were changed; null for changes that concern all members. */
   memberId: number.orNull,
   isDone: boolean,
   ranOnAppVersion: text,

@@ -16,7 +16,7 @@ export const workout = table('Workout', {
   alternateDescription: text.orNull,
   averageFtpPercent: number,
   clientSupportLevel: number.as<ClientSupportLevel>(),
-  /** Pairs of seconds and percent of FTP, such as `0,50;90,50;90,100`. */
+  /** The course of the workout: pairs of seconds and percent of FTP, such as `0,50;90,50;90,100`. */
   coursePoints: text,
   created: moment,
   /** The id of the member who created the workout; 1 for workouts of the catalogue. */
@@ -52,13 +52,13 @@ export const workoutTranslation = table('Workout_Translation', {
   alternateDescription: text.orNull.in('workoutAlternateDescription'),
   description: text.in('workoutDescription'),
   goals: text.orNull.in('goalDescription'),
-  /** The workout's texts as a JSON list. The class `Workout` parses it. */
+  /** The texts that riders see during the workout, as a JSON list. The class `Workout` parses it. */
   textData: text.orNull.in('workoutTextData'),
   updated: momentText,
 })
 export type WorkoutTranslationRow = Row<typeof workoutTranslation>
 
-/** Columns with the level of a workout or an activity in each training zone. */
+/** Columns for the difficulty of a workout or an activity: its level in each training zone. */
 export const levels = {
   endurance: number.orNull,
   tempo: number.orNull,
@@ -77,7 +77,7 @@ export const workoutLevel = table('WorkoutLevel', {
 })
 export type WorkoutLevelRow = Row<typeof workoutLevel>
 
-/** A view with one row for each training zone in which a workout has a level. */
+/** A view of the workouts' levels of difficulty, with one row for each training zone in which a workout has a level. */
 export const workoutLevelView = table('WorkoutLevelView', {
   id: text.key,
   workoutId: number,
@@ -115,7 +115,7 @@ export const workoutFavorite = withMemberKey(
 )
 export type WorkoutFavoriteRow = Row<typeof workoutFavorite>
 
-/** The workouts that each member on this computer can see. */
+/** Tells which workouts each member on this computer can see. */
 export const memberWorkout = table('MemberWorkout', {
   id: number.key,
   memberId: number,

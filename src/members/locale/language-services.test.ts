@@ -18,7 +18,7 @@ const stored = async () => (await settings.find(key))?.value
 
 afterEach(() => settings.deleteById(key))
 
-/** Creates the language services of a window on a computer with this system language. Nobody is signed in yet. */
+/** Creates the classes that choose a window's language, on a computer with this system language. Nobody is signed in yet. */
 async function open(systemLocale: string, lastTime?: string) {
   if (lastTime) await settings.upsert({ id: key, value: lastTime })
   const bus = new MessageBus()

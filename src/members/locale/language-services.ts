@@ -36,7 +36,10 @@ export class LocaleService {
 
 export const ILocaleService = token<LocaleService>('ILocaleService')
 
-/** The language of the member's data: the one in the member's profile or, if there is none, the computer's. */
+/**
+ * Provides the language in which the member's workouts and other data are shown: the one in the member's profile or, if there is none, the
+ * computer's.
+ */
 export class LanguageService {
   selectedLanguage: string
 
@@ -61,7 +64,7 @@ export class LanguageService {
     )
   }
 
-  /** Tells whether workout instructions exist in the selected language. */
+  /** Tells whether the instructions in workouts are translated into the selected language. */
   get hasInstructionsForCurrentLanguage(): boolean {
     return hasInstructions(this.selectedLanguage)
   }
@@ -71,10 +74,10 @@ export class LanguageService {
   }
 }
 
-/** The language in which a window shows its texts and dates. It's stored for the next start. */
+/** Provides the language of a window's texts and dates. It's stored for the next start. */
 export class DefaultLanguageService {
   selectedLanguage: Locale
-  /** Resolves once the language of the last session has been read and applied. */
+  /** Resolves once the language that was used before the start has been read and applied. */
   readonly restored: Promise<void>
   #isChosen = false
 
@@ -100,7 +103,7 @@ export class DefaultLanguageService {
     void this.#store()
   }
 
-  /** Takes over the language that another window has stored. */
+  /** Changes to the language that another window has stored. */
   async refreshLanguage(): Promise<void> {
     const stored = await this.#stored()
     if (stored) this.changeLanguage(stored)
@@ -108,8 +111,8 @@ export class DefaultLanguageService {
 
   async #restore() {
     const stored = await this.#stored()
-    // The member's own language may have been set while the stored one was read. It wins, even if it's the one that the window started
-    // with.
+    // The member's own language may have been set while the stored one was read. Then keep and store the member's, even if it's the one
+    // with which the window started.
     if (stored && !this.#isChosen) this.#activate(stored)
     else if (stored !== this.selectedLanguage) await this.#store()
   }
@@ -123,7 +126,7 @@ export class DefaultLanguageService {
     await this.settings.save({ id: GlobalSettingKey.LastUsedLocale, value: this.selectedLanguage, updated: DateTime.utc() })
   }
 
-  /** Changes texts and date formats in one transaction, so that no screen mixes two languages. */
+  /** Changes the language of texts and dates in one transaction, so that no screen mixes two languages. */
   #activate(language: Locale) {
     runInAction(() => {
       this.selectedLanguage = language
@@ -133,7 +136,7 @@ export class DefaultLanguageService {
   }
 }
 
-/** Keeps the language of the screens and the language in the member's profile the same, whichever changes. */
+/** Keeps the language of the screens the same as the language in the member's profile, whichever changes. */
 export class TranslationService {
   constructor(
     private readonly members: Pick<MemberService, 'current' | 'update' | 'updateFromWebService'>,
@@ -160,12 +163,12 @@ export class TranslationService {
     return this.defaultService.selectedLanguage
   }
 
-  /** Tells whether workout instructions exist in the selected language. */
+  /** Tells whether the instructions in workouts are translated into the selected language. */
   get hasInstructionsForCurrentLanguage(): boolean {
     return hasInstructions(this.selectedLanguage)
   }
 
-  /** Changes the language of the screens. `persist` also stores it in the member's profile, here and at the web service. */
+  /** Changes the language of the screens. With `persist`, it's also stored in the member's profile, here and at the web service. */
   async changeLanguage(language: Locale, persist = true): Promise<void> {
     this.defaultService.changeLanguage(language)
     if (!persist) return
@@ -178,7 +181,7 @@ export class TranslationService {
     return this.defaultService.refreshLanguage()
   }
 
-  /** Removes the language from the member's profile. The member then gets the computer's language, or English if that isn't supported. */
+  /** Removes the language from the member's profile. The screens then use the computer's language, or English if that isn't supported. */
   async resetLocale(): Promise<void> {
     this.defaultService.changeLanguage(Locale.English)
     await this.members.update({ locale: null })

@@ -1,5 +1,5 @@
 import { displayLanguage } from './catalog'
 
-/** Formats a number with exactly this many decimals in the active language. Observers run again when the language changes. */
+/** Formats a number with exactly this many decimals in the language of the screens. Observers run again when the language changes. */
 export const numberText = (value: number, decimals: number): string =>
   value.toLocaleString(displayLanguage(), { minimumFractionDigits: decimals, maximumFractionDigits: decimals })

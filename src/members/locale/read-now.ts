@@ -1,5 +1,6 @@
 /**
- * Reads a file of the application synchronously. Windows need their texts before they can draw anything, and the file is on this computer.
+ * Reads one of the application's own files synchronously. Windows need their translated texts before they can draw anything, and the file
+ * is on this computer.
  */
 export function readNow(address: string): string {
   const request = new XMLHttpRequest()

@@ -2,14 +2,17 @@ import { Info } from 'luxon'
 import { Locale } from '../../enums/member'
 import { displayLanguage } from './catalog'
 
-/** Short names of the weekdays for the heads of columns, Monday first. Portugal's short names are whole words, so they are cut. */
+/**
+ * Returns short names of the weekdays for the heads of calendar columns, Monday first. In Portugal, the short names are whole words, so
+ * they are cut.
+ */
 export function shortWeekdays(): string[] {
   const locale = displayLanguage()
   const names = Info.weekdays('short', { locale })
   return locale === Locale.PortuguesePt ? names.map((name) => name.slice(0, 3)) : names
 }
 
-/** Names of the weekdays with two letters, or as many as are needed to tell them apart. */
+/** Returns names of the weekdays with two letters, or as many as are needed to tell them apart. */
 export function briefWeekdays(): string[] {
   const names = shortWeekdays()
   const cut = (length: number): string[] => {

@@ -4,14 +4,15 @@ import { type Id, idsQuery, SyncEndpoint } from '../sync-endpoint'
 
 export type WebAnnotation = Record<string, any> & { id: string }
 
-/** Notes, time off, and the marks that plans and stage races add to the calendar. */
+/** Reads and writes the calendar's annotations: notes, time off, and the marks of plans and stage races. */
 export class AnnotationsEndpoint extends SyncEndpoint<WebAnnotation> {
   constructor(http: HttpClient) {
     super(http, { path: 'v4/annotations', batch: { camelCase: true } })
   }
 
   /**
-   * Saves an annotation. For time off, the answer also has the planned activities of these days, and the custom plan that could be adapted.
+   * Saves a calendar annotation, such as a note. For time off, the answer also has the planned activities of these days, and the custom
+   * plan that could be adapted to it.
    */
   async put(
     annotation: object,
@@ -24,7 +25,7 @@ export class AnnotationsEndpoint extends SyncEndpoint<WebAnnotation> {
     await this.deleteAt(`${this.path}?${idsQuery([ids].flat())}`, { cancelToken })
   }
 
-  /** Deletes all annotations of this type that belong to the plan. */
+  /** Deletes all calendar annotations of this type that belong to the plan `groupId`. */
   async deleteGroupedAnnotations(groupId: string, typeId: number, cancelToken?: CancellationToken): Promise<void> {
     await this.deleteAt(`${this.path}?groupId=${encodeURIComponent(groupId)}&typeId=${typeId}`, { cancelToken })
   }

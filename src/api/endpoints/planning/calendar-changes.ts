@@ -3,21 +3,24 @@ import type { CancellationToken } from '../../http/cancellation'
 import type { HttpClient } from '../../http/client'
 import { AnnotationsEndpoint, type WebAnnotation } from './annotations'
 
-/** A planned activity or a series of them, as JSON of the web service. */
+/** A row of the member's calendar, such as a planned activity, as JSON of the web service. */
 export type WebRecord = Record<string, any> & { Id: string }
 
-/** The changes that the service has made to the calendar besides the requested one. */
+/** All changes of the calendar that the web service has made because of one request, besides the requested change. */
 export interface CalendarChangeSet {
   Activities?: WebRecord[] | { AddedOrModified: WebRecord[]; Deleted: string[] }
   Annotations: { AddedOrModified: WebAnnotation[]; Deleted?: string[] }
   Recurrences?: WebRecord[]
-  /** The plan that could be adapted to the change. Absent, null or an id of zeros when there is none. */
+  /** The id of the plan that could be adapted to the change of the calendar. Absent, null or an id of zeros when there is none. */
   CustomPlanId?: string | null
-  /** The error that kept annotations from being fetched. The change itself succeeded. */
+  /** The error that kept the changed annotations, such as notes, from being fetched. The change of the calendar itself succeeded. */
   annotationsError?: unknown
 }
 
-/** Fetches the changed annotations, because the service sends only their ids, and puts them in place of the ids. */
+/**
+ * Fetches the calendar annotations that a request has changed, because the service's answer has only their ids, and puts them in place of
+ * the ids.
+ */
 export async function replaceAnnotations<Changes extends CalendarChangeSet>(
   http: HttpClient,
   changes: Changes,
@@ -43,5 +46,5 @@ async function annotationsOf(http: HttpClient, ids: string[], cancelToken?: Canc
   }
 }
 
-/** Formats a day for the service: the date in the time's own zone, at midnight UTC. */
+/** Formats a day for the web service: the date in the time's own zone, written as midnight UTC. */
 export const midnight = (day: DateTime) => `${day.toISODate()}T00:00:00.000Z`

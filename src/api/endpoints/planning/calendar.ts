@@ -4,18 +4,18 @@ import type { HttpClient } from '../../http/client'
 import { ApiEndpoint, SyncEndpoint } from '../sync-endpoint'
 import { type CalendarChangeSet, midnight, replaceAnnotations, type WebRecord } from './calendar-changes'
 
-/** Moves, copies and clears whole weeks of the calendar. No screen uses it yet. */
+/** Moves, copies and clears whole weeks of the member's calendar. No screen uses it yet. */
 export class CalendarSchedulingEndpoint extends ApiEndpoint {
   constructor(http: HttpClient) {
     super(http, 'v1/calendarscheduling')
   }
 
-  /** Moves everything from this day on to an earlier date. */
+  /** Moves all planned activities from `startDate` on to dates that are `days` earlier. */
   pullWeeks(startDate: DateTime, days: number, cancelToken?: CancellationToken) {
     return this.#put('pull', { startDate: midnight(startDate), days }, cancelToken)
   }
 
-  /** Moves everything from this day on to a later date. */
+  /** Moves all planned activities from `startDate` on to dates that are `days` later. */
   pushWeeks(startDate: DateTime, days: number, cancelToken?: CancellationToken) {
     return this.#put('push', { startDate: midnight(startDate), days }, cancelToken)
   }
@@ -28,7 +28,7 @@ export class CalendarSchedulingEndpoint extends ApiEndpoint {
     return this.#put('move', { oldDate: midnight(oldDate), newDate: midnight(newDate), days }, cancelToken)
   }
 
-  /** Clears the days from `startDate` to `endDate`, both included. */
+  /** Clears the calendar's days from `startDate` to `endDate`, both included. */
   clear(startDate: DateTime, endDate: DateTime, cancelToken?: CancellationToken) {
     return this.#put(`clear?startDate=${midnight(startDate)}&endDate=${midnight(endDate)}`, {}, cancelToken)
   }
@@ -45,14 +45,14 @@ export class CalendarRecurrencesEndpoint extends SyncEndpoint<WebRecord> {
     super(http, { path: 'v2/calendarrecurrences' })
   }
 
-  /** Creates a series, or replaces the one with the same id. */
+  /** Creates a series of repeated planned activities, or replaces the one with the same id. */
   async post(series: object): Promise<WebRecord> {
     return (await this.http.post(this.path, series)).data
   }
 
   /**
-   * Changes a series from one of its days on: the old series ends there, and a new one begins. Without `originalDate`, the change begins at
-   * the date of the series' template. If it begins at the first day, the old series is removed.
+   * Changes a series of repeated planned activities from one of its days on: the old series ends there, and a new one begins. Without
+   * `originalDate`, the change begins at the date of the series' template. If it begins at the first day, the old series is removed.
    */
   async putThisAndFuture(
     series: object,

@@ -5,7 +5,7 @@ import { ApiEndpoint } from '../sync-endpoint'
 import { midnight, replaceAnnotations } from './calendar-changes'
 import type { PlanChanges } from './plan-builder'
 
-/** The service's proposal how to adapt a plan to the rides that the member did. */
+/** The web service's proposal how to adapt a training plan to the rides that the member did. */
 export interface PlanAdaptations extends PlanChanges {
   CustomPlanId: string | null
   AdaptationType: number
@@ -23,7 +23,7 @@ export class CustomPlansClient extends ApiEndpoint {
     super(http, 'v1/customplans')
   }
 
-  /** Returns the current plans; their names begin with small letters (camel case). */
+  /** Returns the member's current training plans. Their field names are in camel case. */
   getCurrent(options?: GetOptions): Promise<Record<string, any>[]> {
     return this.#get('current', options)
   }
@@ -45,7 +45,7 @@ export class CustomPlansClient extends ApiEndpoint {
     await this.http.post(`${this.path}/accept-rpe-adaptation`, choice)
   }
 
-  /** Rejects the proposed changes. `workoutDate` is written like "2024/3/7". */
+  /** Rejects the web service's proposal to change the training plan. `workoutDate` is written like "2024/3/7". */
   dismissAdaptations(proposal?: { originalWorkoutId: number; suggestedWorkoutId: number; workoutDate: string }) {
     return this.#put('adapt/dismiss', proposal)
   }
@@ -62,7 +62,10 @@ export class CustomPlansClient extends ApiEndpoint {
     return replaceAnnotations(this.http, await this.#get('adapt/status', { uncached: true }))
   }
 
-  /** Returns the changes that the newer training model would propose, in camel case. */
+  /**
+   * Returns the changes of the training plan that the web service's newer training model would propose. Their field names are in camel
+   * case.
+   */
   async newAdaptStatus(): Promise<Record<string, any> | null> {
     const path = 'adapt/new-status'
     try {
@@ -85,7 +88,7 @@ export class CustomPlansClient extends ApiEndpoint {
     return this.#get(`${encodeURIComponent(customPlanId)}/history/${encodeURIComponent(plannedActivityId)}`)
   }
 
-  /** Returns the id of the plan that includes any of these days, or null when there is none. */
+  /** Returns the id of the training plan that includes any of these days, or null when there is none. */
   async getOverlappingPlan(start: DateTime, end: DateTime): Promise<string | null> {
     return (await this.#get(`overlapping-plan?startDate=${midnight(start)}&endDate=${midnight(end)}`)).CustomPlanId
   }
@@ -105,7 +108,9 @@ export class PlansEndpoint extends ApiEndpoint {
     super(http, 'v2/plans')
   }
 
-  /** Returns the plan with the rides that the member's calendar now has for it, in camel case. */
+  /**
+   * Returns a plan of the catalogue together with the rides that the member's calendar now has for it. The field names are in camel case.
+   */
   async getAdaptedAdHocPlan(planId: number): Promise<Record<string, any>> {
     return (await this.http.get(`${this.path}/adapted-ad-hoc-plan/${planId}`, { camelCase: true })).data
   }

@@ -4,14 +4,16 @@ import { ApiEndpoint } from '../sync-endpoint'
 import { AnnotationsEndpoint, type WebAnnotation } from './annotations'
 import { type CalendarChangeSet, midnight, replaceAnnotations, type WebRecord } from './calendar-changes'
 
-/** The member's answers in the plan builder, and the races that the plan prepares for. */
+/**
+ * What the web service needs to create a custom plan: the member's answers in the plan builder, and the races that the plan prepares for.
+ */
 export interface PlanBody {
   input: object
   activities: object[]
   stageEvents: object[]
   existingEvents: object[]
   existingStageEvents: object[]
-  /** The date from which on an existing plan is changed. */
+  /** When an existing plan is edited: the date from which on it changes. */
   editPhaseDate?: unknown
 }
 
@@ -47,7 +49,7 @@ export class PlanBuilderEndpoint extends ApiEndpoint {
     return (await new AnnotationsEndpoint(this.http).getBatch(named.map(({ Id }) => Id))).models
   }
 
-  /** Returns whether a change of these days would make the plan impossible to edit later. */
+  /** Returns true if a change of the calendar on these days would make it impossible to edit the custom plan later. */
   async checkCustomPlanModification(firstDay: DateTime, lastDay?: DateTime): Promise<boolean> {
     const end = lastDay ? `&endDate=${lastDay.toISODate()}` : ''
     return (await this.#get(`check-custom-plan-modification?afterAndIncluding=${firstDay.toISODate()}${end}`)).WouldDisableModification
@@ -57,7 +59,7 @@ export class PlanBuilderEndpoint extends ApiEndpoint {
     return this.#get(`custom-plan?${planQuery(customPlanId)}`, options)
   }
 
-  /** Returns a catalogue plan that is on the member's calendar. */
+  /** Returns a ready-made plan that the member has added to the calendar. `groupId` identifies its planned activities. */
   fetchAdHocPlan(groupId: string, options?: GetOptions): Promise<{ CustomPlanId: string; Input: Record<string, any> }> {
     return this.#get(`ad-hoc-plan?plannedActivityGroupId=${encodeURIComponent(groupId)}`, options)
   }

@@ -8,9 +8,9 @@ import { type CalendarChangeSet, midnight, replaceAnnotations, type WebRecord } 
 export interface PlannedActivityChanges extends CalendarChangeSet {
   Activities: WebRecord[]
   PlannedActivityMetrics: WebRecord[]
-  /** The completed ride that was matched with the planned activity. */
+  /** The completed ride that was matched with this planned activity. */
   UpdatedWorkoutRecord: WebRecord | null
-  /** True when the activity is a race that could be added to the plan `CustomPlanId`. */
+  /** True when the planned activity is a race that could be added to the custom plan `CustomPlanId`. */
   CanAddToCustomPlan: boolean
   WouldExtendPlan: boolean
 }
@@ -30,7 +30,7 @@ export class PlannedActivitiesEndpoint extends SyncEndpoint<WebRecord> {
     return replaceAnnotations(this.http, changes ?? {}, cancelToken)
   }
 
-  /** Has the service choose another workout with this duration, zone and profile. */
+  /** Has the web service choose another workout for a planned activity, with this duration, zone and profile. */
   async updateAiProperties(
     choice: { PlannedActivityId: string; DurationInSeconds: number; Zone: number; ProfileId: number },
     cancelToken?: CancellationToken,
@@ -43,7 +43,10 @@ export class PlannedActivitiesEndpoint extends SyncEndpoint<WebRecord> {
     return (await this.http.put(`${this.path}/update-group-workout`, body, { cancelToken })).data
   }
 
-  /** Changes the type of a planned ride without a workout, for example to a group ride. `isPreview` only returns the result. */
+  /**
+   * Changes the type of a planned ride that has no workout, for example to a group ride. With `isPreview`, the changed ride is only
+   * returned, not saved.
+   */
   async toggleOpenType(
     id: string,
     rideType: RideType,
@@ -53,26 +56,26 @@ export class PlannedActivitiesEndpoint extends SyncEndpoint<WebRecord> {
     return (await this.http.post(`${this.path}/${encodeURIComponent(id)}/toggle/${rideType}`, isPreview, { cancelToken })).data
   }
 
-  /** Reveals the next hidden workout of the plan if its time has come. */
+  /** Reveals the plan's next workout, whose content is hidden from the member until its time has come. */
   async updateNextWorkoutStatus(planId: string, cancelToken?: CancellationToken): Promise<{ Activities: WebRecord[] }> {
     return (await this.http.put(`${this.path}/update-next-workout-status`, { planId }, { cancelToken })).data
   }
 }
 
-/** Adds catalogue plans to the calendar, and deletes them and stage races. */
+/** Adds ready-made plans of the catalogue to the calendar, and deletes such plans and stage races. */
 export class PlannedActivityGroupsEndpoint extends ApiEndpoint {
   constructor(http: HttpClient) {
     super(http, 'v2/plannedactivitygroups')
   }
 
-  /** Adds a catalogue plan to the calendar, beginning with this week. */
+  /** Adds a ready-made plan of the catalogue to the calendar, beginning with this week. */
   async post(
     plan: {
       memberId: number
       planId: number
       startingWeek: DateTime
       trainingDays: unknown
-      /** True when the plan should leave out the member's time off. */
+      /** True when the plan should have no workouts during the member's time off. */
       adaptForHiatus: boolean
       ftpEvaluationMode: number | null
     },

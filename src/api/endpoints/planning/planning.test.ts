@@ -17,10 +17,10 @@ import { PlannedActivitiesEndpoint, PlannedActivityGroupsEndpoint } from './plan
 const requests: string[] = []
 const { running } = serviceForTests({ log: (line) => requests.push(line) })
 const demoClient = () => clientFor(running().url, demoMember.username, demoMember.password)
-/** Returns the requests that the service got since the last call. */
+/** Returns the requests that the simulated web service got since the last call. */
 const asked = () => requests.splice(0).map((line) => line.split(' ').slice(1, 3).join(' '))
 
-/** Midnight in Auckland, which is still the day before in UTC. */
+/** Returns midnight of this date in Auckland, which is still the day before in UTC. */
 const day = (date: string) => DateTime.fromISO(date, { zone: 'Pacific/Auckland' })
 const rideOn = (id: string, date: string) => plannedActivityToRecord(plannedRow(id, { date: day(date) }))
 
@@ -36,7 +36,7 @@ test('A day keeps its date on the way to the service and back, in any time zone'
   await weeks.pushWeeks(day('2026-03-04'), 7)
   expect(await days()).toEqual(['03-11', '03-13'])
   await weeks.pullWeeks(day('2026-03-11'), 7)
-  // Summer time ends between these two dates.
+  // In Auckland, summer time ends between these two dates.
   await weeks.copyWeeks(day('2026-03-02'), day('2026-04-06'), 7)
   await weeks.moveWeeks(day('2026-03-02'), day('2026-03-09'), 3)
   expect(await days()).toEqual(['03-06', '03-11', '04-08', '04-10'])

@@ -22,7 +22,7 @@ export class AlternateWorkoutsEndpoint extends ApiEndpoint {
     super(http, 'v1/workoutrecommender')
   }
 
-  /** Returns the ids of workouts with this progression level. */
+  /** Returns the ids of workouts that can replace this one and have this level of difficulty. */
   async getAlternateWorkouts(workoutId: number, progressionLevel: number, options?: GetOptions): Promise<number[]> {
     return (await this.http.get(`${this.path}/alternates/${workoutId}/${progressionLevel}/`, options)).data
   }
