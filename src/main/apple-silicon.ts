@@ -25,9 +25,7 @@ export async function offerAppleSiliconVersion(
   await application.quit()
 }
 
-/**
- * Whether macOS translates this program's Intel code. Macs with an Intel processor, and old systems, don't have `sysctl.proc_translated`.
- */
+/** Whether macOS translates this program's Intel code for an Apple processor. Intel Macs and old systems lack `sysctl.proc_translated`. */
 const isTranslatedByRosetta = () =>
   promisify(execFile)('sysctl', ['-n', 'sysctl.proc_translated']).then(
     ({ stdout }) => stdout.trim() === '1',

@@ -20,7 +20,9 @@ const installQuitTimeoutMinutes = 5
 
 const owner = 'app-update'
 
-/** Decides when to look for a new version and when to install it: never during a ride, and not while the computer is in use. */
+/**
+ * Decides when to look for a new version of the application and when to install it: never during a ride or while the computer is in use.
+ */
 export class AutoUpdater {
   #updateReady = false
   #checking = false
@@ -66,7 +68,7 @@ export class AutoUpdater {
     return this.#updateReady
   }
 
-  /** Whether the application was told to quit for an installation, but still runs. */
+  /** Whether the application was told to quit so that an update can be installed, but still runs. */
   get isInstallPending() {
     return this.#cancelInstallWatch !== undefined
   }
@@ -89,8 +91,8 @@ export class AutoUpdater {
   }
 
   /**
-   * Restarts into the new version if the computer has been idle for four hours. Otherwise tries again at the earliest time when that may be
-   * so.
+   * Restarts the application into the new version if nobody has used the computer for four hours. Otherwise tries again as soon as that may
+   * be so.
    */
   tryUpdateRestart() {
     if (this.isInstallPending) return this.log.log('tryUpdateRestart - install already pending')
@@ -101,7 +103,10 @@ export class AutoUpdater {
     this.scheduleRestartAttempt(Math.max(restartIdleTimeSeconds - idle, minRestartAttemptDelaySeconds))
   }
 
-  /** Restarts into the new version at once, because the member has asked for it. Does nothing during a ride or a running installation. */
+  /**
+   * Restarts the application into its new version at once, because the member has asked for it. Does nothing during a ride, or if an update
+   * is already being installed.
+   */
   restartWhenAsked() {
     if (this.#rideIsLoaded || this.isInstallPending) this.log.log('restartWhenAsked - not now')
     else void this.quitAndInstallNoChecks()
@@ -125,7 +130,10 @@ export class AutoUpdater {
     }
   }
 
-  /** Installs the new version without starting it, as the member has closed the last window. The application quits in any case. */
+  /**
+   * Installs the new version when the member has closed the last window. The new version doesn't start, and the application quits in any
+   * case.
+   */
   silentUpdateQuit(): Promise<void> {
     return this.quitAndInstallNoChecks(false)
   }
@@ -157,7 +165,10 @@ export class AutoUpdater {
   }
 }
 
-/** Whether future versions can run on this computer. They need 64-bit Windows 10, or macOS 11, whose kernel has version 20. */
+/**
+ * Whether future versions of the application can run on this computer. They need 64-bit Windows 10, or macOS 11, whose kernel has version
+ * 20.
+ */
 export function isOsSupportedByFutureUpdates({ platform, release, architecture }: Computer, wow64 = process.env.PROCESSOR_ARCHITEW6432) {
   const major = Number.parseInt(release, 10)
   if (platform === 'win32' && architecture === 'ia32' && wow64 !== 'AMD64') return false

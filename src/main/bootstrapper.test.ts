@@ -8,7 +8,7 @@ import { Ipc } from '../platform/main/ipc'
 import type { WindowState } from '../platform/main/window'
 import { Bootstrapper } from './bootstrapper'
 
-/** Fake window with a state, bounds and events. */
+/** Fake window that has a state and bounds and emits events, but shows nothing. */
 class FakeWindow extends EventEmitter {
   state: WindowState = 'hidden'
   bounds = { x: 0, y: 0, width: 960, height: 640 }

@@ -6,7 +6,7 @@ import { inventory } from '../platform/node/computer'
 
 type SessionData = Pick<BusValues['RaygunCustomData'], 'LogRocket' | 'WorkoutId' | 'WorkoutRecordId' | 'CurrentLogFileId'>
 
-/** Publishes the signed-in member and the current ride for the crash reports of all processes. */
+/** Tells all processes who is signed in and which ride is loaded, so that their crash reports can contain it. */
 export class CrashReportDataPublisher {
   readonly #producer: BusValueProducer<'RaygunCustomData'>
   #member: Partial<BusValues['RaygunMemberCustomDataFromMainRenderer']> = {}
@@ -32,7 +32,10 @@ export class CrashReportDataPublisher {
   }
 }
 
-/** Publishes the bus value `SystemInfo`, with the maker and model of this computer. Without that information it's an empty object. */
+/**
+ * Sends the message `SystemInfo` to all processes, with the maker and model of this computer. If they can't be found out, it holds an empty
+ * object.
+ */
 export async function publishSystemInfo(messageBus: MessageBus, log: TaggedLogger, ask = inventory) {
   const producer = new BusValueProducer('SystemInfo', messageBus)
   try {

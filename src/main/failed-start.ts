@@ -11,17 +11,17 @@ import { MissingBrowser } from '../platform/main/browser'
 import { RunsSilently } from '../platform/main/lock'
 import { messages } from './messages'
 
-/** Warns of a disk that is almost full. Resolves when the user has closed the message. */
+/** Shows the message that the disk is almost full. Resolves when the user has closed it. */
 export async function tellAlmostFullDisk(dataDirectory: string) {
   activateLanguage(dataDirectory)
   await app.ask(config.productName, `${translate(messages.almostFullDisk)}\n\n${dirname(dataDirectory)}`, [translate(messages.okay)])
 }
 
-/** Says why the application can't start and what the user can do about it, then ends it. */
+/** Tells the user why the application can't start and what they can do about it, then ends the application. */
 export async function tellFailedStart(error: unknown, dataDirectory: string) {
   activateLanguage(dataDirectory)
   const text = [translate(messages.cantStart), ...explain(error, dataDirectory)].join('\n\n')
-  // The user may have another browser, which can show where to get a suitable one.
+  // Opens the page where a suitable browser can be downloaded. Another browser on this computer may be able to show it.
   if (error instanceof MissingBrowser) await app.openExternal(error.remedy).catch(() => {})
   await app.endFailedStart(config.productName, text, translate(messages.quit))
 }
@@ -36,7 +36,7 @@ function explain(error: unknown, dataDirectory: string): string[] {
     : [reason, translate(messages.log, { folder: join(dataDirectory, logFolder) })]
 }
 
-/** Advice for problems that users can solve themselves. */
+/** Advice for the user if they can solve the problem that keeps the application from starting. Otherwise undefined. */
 function adviceFor(error: any): string | undefined {
   if (!error) return
   if (/^(ENOSPC|EDQUOT|SQLITE_FULL)/.test(error.code)) return messages.fullDisk
@@ -50,7 +50,10 @@ function activateLanguage(dataDirectory: string) {
 
 const isLocale = (code: unknown): code is Locale => Object.values<unknown>(Locale).includes(code)
 
-/** Language of the windows at the last start. Undefined if the database can't be read, which may be why the application can't start. */
+/**
+ * Language that the application had when it last ran. Undefined if the database can't be read, which may be why the application can't
+ * start.
+ */
 function lastLanguage(dataDirectory: string): Locale | undefined {
   try {
     const database = new Database(join(dataDirectory, 'container.sqlite'), { readonly: true, fileMustExist: true })

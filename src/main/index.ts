@@ -14,31 +14,32 @@ try {
 }
 const folder = dataDirectory(dataDirectoryOverride())
 try {
-  // Only a packaged application hands over to a newer version.
+  // If a newer version has been downloaded, this process starts it and ends. An application that runs from its sources doesn't.
   if (app.packaged && (await versions.handOver(app.argv))) app.exit(0)
-  // These lines go to the console only, as the log files belong to the process that gets the lock.
+  // Until this process has the lock, it writes to the console only: the log files belong to the process that has the lock.
   console.log('Bootstrapper', 'Acquiring single instance app lock')
   const isFirst = await app.takeLock(folder)
   console.log('Bootstrapper', `Lock check complete ${isFirst}`)
-  // Another process already works with this data directory. It has received the arguments of this one.
+  // The application already runs in another process, which has received the arguments of this one. So this process ends.
   if (!isFirst) app.exit(0)
 
   app.userData = userData
-  // The browser takes longer to start than the rest of the program to load. So no large module may be imported above.
+  // The browser starts while the rest of the program loads, as it takes longer. For the same reason, no large module may be imported above.
   const browser = app.start()
-  // Prevents an unhandled rejection. `start` awaits the browser and handles its error.
+  // Keeps Node from reporting an unhandled error if the browser can't start. The function `start` handles that error.
   browser.catch(() => {})
   const { start } = await import('./start')
   await start(browser)
 } catch (error) {
-  // A running application that doesn't answer blocks every version, so the new version isn't to blame.
+  // The application already runs, but doesn't answer. No version could start now, so a new version doesn't count as faulty.
   if (error instanceof RunsSilently) await versions.endTrial()
-  // A new version that fails at its first start only exits. The previous version starts instead, and shows the error if it has it, too.
+  // If a new version fails at its first start, it exits without a message. The previous version starts instead, and shows the error if it
+  // fails, too.
   if (versions.isOnTrial) {
     console.error(error)
     app.exit(1)
   }
-  // Imported only now, as this module loads the texts of all languages.
+  // The module is imported only when it's needed, as it loads the texts of all languages.
   const { tellFailedStart } = await import('./failed-start')
   await tellFailedStart(error, folder)
 }

@@ -10,7 +10,7 @@ export interface MemberSession {
   readonly syncWindow?: Window
   /** Id of the member; -1 while nobody is signed in. */
   readonly memberId: number
-  /** Number that changes with each sign-in and sign-out. */
+  /** Number that changes with each sign-in and sign-out, so that old sessions can be told from the current one. */
   readonly generation: number
 }
 
@@ -18,18 +18,21 @@ type Offer = Message<typeof MessageType.CrashedRidePresented>
 
 export interface LogoutGateOptions {
   session(): MemberSession
-  /** Resolves when the session's sync worker can't change the ride any more. */
+  /** Ends the sync worker of this session. Resolves when it can't change the interrupted ride any more. */
   closeSync(session: MemberSession): Promise<unknown>
-  /** Withdraws the offer if its ride is stored and uploaded completely. Must change nothing once `isCurrent` returns false. */
+  /**
+   * Withdraws the offer to continue an interrupted ride if the whole ride has been uploaded. Must change nothing once `isCurrent` returns
+   * false.
+   */
   retire(offer: Offer, isCurrent: () => boolean): Promise<unknown>
   report(error: unknown): void
 }
 
-/** Longest delay of a sign-out in milliseconds. */
+/** Milliseconds after which a member is signed out even if the interrupted ride hasn't been checked yet. */
 const longestHold = 1000
 
 /**
- * Delays a sign-out while the member is offered to continue an interrupted ride. If the ride has been uploaded meanwhile, the offer is
+ * Delays a sign-out if the member was just offered to continue an interrupted ride. If that ride has been uploaded meanwhile, the offer is
  * withdrawn, so that it doesn't appear again at the next sign-in.
  */
 export class CrashedRideLogoutGate {
@@ -85,7 +88,8 @@ export class CrashedRideLogoutGate {
       await options.closeSync(session)
       if (isCurrent()) await options.retire(offer, isCurrent)
     } catch (error) {
-      // Once the sign-out has happened, errors of the old session don't matter.
+      // Errors are reported only before the sign-out. Afterwards, the windows of the old session may be gone, which causes errors that
+      // don't matter.
       if (!isReleased || isCurrent()) options.report(error)
     }
     release()

@@ -15,7 +15,7 @@ import { connections } from '../platform/node/connections'
 import { standaloneMachine } from '../platform/node/node'
 import { mainLease, TransactionLockQueue } from './lease/transaction-lock-queue'
 
-/** Sets `machine` for the main process. Documents get the same store and data directory. */
+/** Sets the global `machine` for the main process. It has the same data directory and stored values as that of the documents. */
 export function giveMachine() {
   const store = openStore(join(app.userData, 'store.json'), ipc)
   const override = dataDirectoryOverride()

@@ -1,6 +1,6 @@
 import { defineMessages } from '../members/locale/catalog'
 
-/** Texts for members when the application can't start, or can't store their rides. */
+/** Texts that members read when the application can't start, or can't store their rides. */
 export const messages = defineMessages({
   cantStart: "GlimmerFenn can't start.",
   fullDisk: 'The disk with its data is full. Make some room there, then start it again.',

@@ -4,7 +4,7 @@ import type { TaggedLogger } from '../core/logging/tagged-logger'
 import type { app } from '../platform/main/app'
 import { power } from '../platform/main/power'
 
-/** Keeps the display on while a ride or a waiting update needs it. */
+/** Keeps the display on while a member rides or an update waits to be installed. */
 export function holdDisplay(messageBus: MessageBus, log: TaggedLogger, system: Pick<typeof power, 'keepAwake'> = power) {
   const owners = new Set<string>()
   let release: (() => void) | undefined

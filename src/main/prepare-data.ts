@@ -7,8 +7,8 @@ import type { Ipc } from '../platform/main/ipc'
 type OnWork = Parameters<DatabaseProvisioning['prepareDatabases']>[1]
 
 /**
- * Prepares the data directory for all processes, and returns the address of their web service. Logging starts after a requested reset,
- * which empties the directory.
+ * Prepares the data directory for all processes, and returns the web service's address. If the user has asked to empty the directory, that
+ * happens before the first log file is written.
  */
 export async function prepareData(
   directory: string,
@@ -30,8 +30,8 @@ export async function prepareData(
 }
 
 /**
- * Empties the data directory if it contains the file `clear_app_data`. Support asks members to create that file, and the settings create
- * it, too. It's deleted last, so that the next start completes an interrupted reset.
+ * Empties the data directory if it contains the file `clear_app_data`, which users create in the settings or when support asks them to.
+ * That file is deleted last, so that the next start completes a reset that was interrupted.
  */
 export function resetWhenAsked(directory: string) {
   const request = 'clear_app_data'

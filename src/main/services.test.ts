@@ -16,7 +16,7 @@ import * as sync from '../windows/sync'
 import { mainProcess } from './services'
 
 beforeAll(() => {
-  // Some services read the database as soon as they are created. Here it never answers.
+  // A fake database that never answers. Some services read the database as soon as they are created.
   const sqlite = () => new Promise<never>(() => {})
   const members = { computer: thisComputer, files: filesUnder(tmpdir()), cipher, http, connections, beats, sqlite }
   useMachine(standaloneMachine(members, { atStart: { 'get-locale': 'en-US' }, send: () => {} }))
@@ -29,6 +29,6 @@ test.each<[string, readonly (readonly Service[])[]]>([
   ['sync worker', [...common, ...sync.services]],
 ])('All services of the %s can be created', (_, lists) => {
   const container = fill(newContainer(), ...lists)
-  // A token may stand for several services.
+  // Several services may be registered under the same token.
   for (const { token } of lists.flat()) expect(container.getAll(token)).not.toContain(undefined)
 })

@@ -65,7 +65,7 @@ const logs = [
 const databaseNamed = (name: string) => given(() => join(machine.files.root, name))
 const lease = derived(TransactionLockQueue, mainLease)
 
-/** Database connections of the main process. It works for no particular member, so the rows that it reads belong to all of them. */
+/** Database connections of the main process. They filter by no member, so they read the rows of all members of this computer. */
 const connections = [
   one(TransactionLockQueue, []),
   one(TransactionDocumentRegistry, [TransactionLockQueue]),
@@ -83,7 +83,7 @@ const connections = [
   ]),
 ]
 
-/** Services of the main process that the windows' clients of the web service need. */
+/** Services that know the addresses of the web application, and download the videos that explain FTP tests. */
 const media = [
   one(DesktopLinkProvider, [FileSystem, SystemInfoProvider]),
   one(MediaSyncService, [MessageBus, DesktopLinkProvider, FileSystem, GlobalSettingRepository, logger('MediaSyncService')]),

@@ -9,11 +9,11 @@ import { bridgeScript } from './page-bridge/start-script'
 import { minimumSize, primaryOf } from './window-manager/placement'
 
 const size = { width: 1440, height: 900 }
-/** Seconds between two attempts to load the page. */
+/** Seconds until the page is loaded again after a failure. */
 const retryAfter = 2
 const mostRetries = 30
 
-/** Shows developers of the web application their own page, which talks to this process over the page bridge. */
+/** Window in which developers of the web application see their own page. The page can call the main process through `gfBridge`. */
 export class ShellWindow {
   #retries = 0
 
@@ -61,7 +61,7 @@ export class ShellWindow {
     this.clock.after(retryAfter * 1000, () => this.window.closed || this.#load())
   }
 
-  /** Opens an address in the browser. False if the application may not open it. */
+  /** Opens an address in the system's browser. Returns false if the application may not open such an address. */
   async #openOutside(address: string) {
     const allowed = resolveAllowedExternalUrl(address)
     if (!allowed) return false
@@ -86,7 +86,8 @@ function inMiddleOf(area: Rectangle): Rectangle {
 }
 
 /**
- * Page that is shown when the developers' server can't be reached. Without `retrySeconds` it says that there will be no further attempt.
+ * Error page for developers whose server can't be reached. It says when the next attempt follows or, without `retrySeconds`, that there
+ * will be none.
  */
 export const shellUnavailablePage = (url: string, error: string, retrySeconds?: number) =>
   `data:text/html;charset=utf-8,${encodeURIComponent(`<!doctype html>
@@ -106,7 +107,10 @@ export const shellUnavailablePage = (url: string, error: string, retrySeconds?: 
 
 const escaped = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
 
-/** Script that defines `gfShell`. Colours for the title bar are accepted but ignored, as the system draws it. */
+/**
+ * Script that defines `gfShell`, which tells the developers' page the operating system and whether the window is in full screen. Colours
+ * for the title bar are accepted but ignored, as the system draws it.
+ */
 const shellScript = `
   const fullScreen = matchMedia('(display-mode: fullscreen)')
   const shell = {

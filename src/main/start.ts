@@ -39,7 +39,7 @@ import { WindowHandlers } from './window-channels'
 import { AuxiliaryWindows, InstallFinishingType } from './window-manager/auxiliary'
 import { WindowManager } from './window-manager/window-manager'
 
-/** Starts the application up to its first window. Browser and data are prepared at the same time. */
+/** Starts the application until its first window is open. The browser starts while the data is being prepared. */
 export async function start(browser: Promise<void>) {
   giveMachine()
   const services = setupMainProcess()
@@ -51,11 +51,11 @@ export async function start(browser: Promise<void>) {
   services.get(MessageBus).subscribe(MessageType.RequestLogout, () => windowHandlers.forgetPassword())
   const bootstrapper = services.get(Bootstrapper)
   bootstrapper.init()
-  // The logout gate is created here, so that it receives each sign-out before all other subscribers.
+  // The service that may delay a sign-out is created first, so that it receives each request to sign out before all others do.
   services.get(CrashedRideLogoutGate)
   app.registerScheme('glimmerfenn').catch((error) => log.log("Links won't open the application", error))
 
-  // Hosted pages get the member's cookies only when they and the application's own pages come from the same host.
+  // The browser sends the member's cookies to hosted pages only if these come from the same host as the application's own pages.
   const links = services.get(DesktopLinkProvider)
   await links.load()
   app.webAddress = links.webUrl
@@ -83,7 +83,7 @@ export async function start(browser: Promise<void>) {
     const stop = services.get(WindowManager).opens.subscribe((login) => {
       stop()
       login.once('ready', () => {
-        // The main window's page is prepared while the member types their password.
+        // Starts the Node process of the main window while the member still types their password.
         app.expectWindow('main')
         warnOfFullDisk(machine.files.root).catch((error) => log.log('Free space is unknown', error))
       })
@@ -93,13 +93,13 @@ export async function start(browser: Promise<void>) {
   } catch (error) {
     log.logWithIndexing('BootstrapperInit Action: Failed', error)
     services.get(RaygunNodeErrorHandler).handleError(error)
-    // The progress window would cover the error message.
+    // Closes the window that asks the user to wait while data is being prepared. It would cover the error message.
     auxiliary.closeFinalizeInstallWindow()
     throw error
   }
 }
 
-/** Shares the state and the time of the web service with all processes. */
+/** Tells all processes whether the web service can be reached, and what time it is there. */
 function followServer(services: Services, endpoint: string) {
   const address = new ApiBaseUrlProvider(config.apiAddress, () => endpoint)
   const http = new HttpClient(new HttpExchange(), address, services.get(SystemInfoProvider))
@@ -121,14 +121,14 @@ function hostWebPages(services: Services, webUrl: string) {
   })
 }
 
-/** Starts what all other processes rely on from the beginning, such as crash reports and keeping the display on. */
+/** Starts services that all processes need from the beginning, such as crash reports and keeping the display on. */
 function watchProcess(services: Services) {
   const messageBus = services.get(MessageBus)
   const crashReports = services.get(RaygunNodeErrorHandler)
   const loggers = services.get(TaggedLoggerFactory)
   new CrashReportDataPublisher(messageBus)
 
-  // The application goes on after such an error, as a member may be riding.
+  // Errors that nothing has caught are logged, but don't end the application, as a member may be riding.
   const log = loggers.makeTaggedLogger('app/main/index')
   process.on('uncaughtException', (error) => {
     logUnhandled(log, 'Unhandled exception', error)

@@ -5,7 +5,7 @@ import type { TaggedLogger } from '../core/logging/tagged-logger'
 import type { SystemInfoProvider } from '../core/system-info'
 import { trackedAction } from '../core/tracked-action'
 
-/** Logs the actions of members, one line each, with the member, the system and the ride. */
+/** Logs what members do in the application. Each action is one line with the member's id, the system's version and the ride's id. */
 export class ActionTracker {
   #memberId: number | undefined
   #rideId: string | null = null
@@ -27,7 +27,7 @@ export class ActionTracker {
   track(action: string, value?: unknown) {
     try {
       const { osVersion, appVersion } = this.systemInfo
-      // `join` writes nothing for undefined and null.
+      // For undefined and null, `join` writes an empty text.
       const fields = [action, this.#memberId, osVersion, appVersion, 'Desktop', this.#rideId, JSON.stringify(value)]
       this.actionLog.logWithoutIndexing(fields.join(','))
     } catch (error) {
@@ -38,7 +38,7 @@ export class ActionTracker {
 
 const awayMs = 20 * 60_000
 
-/** Tracks when the application wakes: at its start, and when it becomes active again after twenty minutes. */
+/** Tracks when members open the application or return to it after at least twenty minutes. */
 export function trackWakes(messageBus: MessageBus, clock = systemClock) {
   let left: number | undefined
   messageBus.subscribe(MessageType.AppDeactivated, () => void (left ??= clock.now()))

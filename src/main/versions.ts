@@ -5,8 +5,8 @@ import { dataDirectory } from '../core/files/data-directory'
 import { Versions } from '../platform/main/versions'
 
 /**
- * Folder for files that belong to the user of this computer, such as installed versions. It lies beside the data directory, so that
- * clearing the data leaves it alone.
+ * Folder for files that belong to the computer's user and not to a member, such as downloaded versions. It lies beside the data directory,
+ * so it stays when that is emptied.
  */
 export const userData = `${dataDirectory(dataDirectoryOverride())}-user`
 

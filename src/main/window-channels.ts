@@ -14,7 +14,7 @@ type Answers = {
   ) => ReturnType<WindowCalls[Name]> | Promise<ReturnType<WindowCalls[Name]>>
 }
 
-/** Parts of the platform that windows use through these calls. */
+/** Functions of the operating system that windows can use through the main process. */
 export interface Shell {
   app: Pick<typeof app, 'screens' | 'locale' | 'relaunch' | 'exit' | 'clearSession' | 'openExternal'>
   windows(): Pick<Window, 'id' | 'role' | 'state' | 'setState' | 'close' | 'openDevTools'>[]
@@ -22,7 +22,7 @@ export interface Shell {
   protection: Protection
 }
 
-/** Answers calls from documents to the main process. Messages between documents go over the bus instead. */
+/** Answers the calls that documents make to the main process. Messages between documents go over the message bus instead. */
 export class WindowHandlers {
   #relaunch?: Promise<void>
   #signIn?: { memberId: number; password: string }
@@ -39,7 +39,7 @@ export class WindowHandlers {
     this.ipc.atStart('get-locale', () => this.shell.app.locale())
   }
 
-  /** Forgets the member's password. Called when the member signs out. */
+  /** Forgets the password that the main process keeps for the member. Called when the member signs out. */
   forgetPassword() {
     this.#signIn = undefined
   }
@@ -73,7 +73,7 @@ export class WindowHandlers {
     'clear-webview-session': () => this.shell.app.clearSession(),
     'encrypt-string': (_, text) => this.#protected(async (by) => (await by.encrypt(text)).toString('base64')),
     'decrypt-string': (_, encrypted) => this.#protected((by) => by.decrypt(Buffer.from(encrypted, 'base64'))),
-    // Hosted web pages can't make these calls, as they have no document.
+    // The main process keeps the password in memory for the member's windows. Hosted web pages can't ask for it, as they have no document.
     'keep-password': (_, memberId, password) => void (this.#signIn = { memberId, password }),
     'get-password': (_, memberId) => (this.#signIn?.memberId === memberId ? this.#signIn.password : undefined),
   }
@@ -82,7 +82,7 @@ export class WindowHandlers {
     return this.shell.windows().find((window) => window.id === id)
   }
 
-  /** Restarts the application quickly: it doesn't ask windows, and doesn't wait for the sync worker. */
+  /** Restarts the application at once. It doesn't ask windows whether they can close, and doesn't wait for the sync worker. */
   async #relaunchApp() {
     await this.stopDeviceLayer().catch(() => {})
     this.shell.app.relaunch()

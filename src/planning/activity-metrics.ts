@@ -2,7 +2,7 @@ import type { DbSet } from '../db/sets'
 import type { PlannedActivityMetricRow } from '../db/tables/planning'
 import { ActivityMetricType } from '../enums/activity'
 
-/** How many sets of strength training are planned for each region of the body. */
+/** Number of sets of strength exercises that are planned for each region of the body. */
 export interface WorkingSets {
   core: number
   full: number
@@ -10,7 +10,7 @@ export interface WorkingSets {
   upper: number
 }
 
-/** Sets of strength training by metric type, as series and requests contain them. */
+/** Numbers of strength training sets by metric type, in the format of the web service. */
 export type MetricValues = Partial<Record<ActivityMetricType, number>>
 
 const types: Readonly<Record<keyof WorkingSets, ActivityMetricType>> = {
@@ -29,7 +29,7 @@ export const metricValuesOf = (sets: Partial<WorkingSets>): MetricValues =>
 
 export const totalOf = (sets: Partial<WorkingSets> | null): number => regions.reduce((sum, region) => sum + (sets?.[region] ?? 0), 0)
 
-/** Stores the working sets that the web service has answered for a planned activity. Each metric type has one row. */
+/** Stores how many sets of strength exercises the web service has recorded for a planned activity. Each region of the body has one row. */
 export async function storeWorkingSets(
   set: DbSet<PlannedActivityMetricRow>,
   plannedActivityId: string,

@@ -15,7 +15,7 @@ import { PlanKind } from '../enums/planning'
 import type { AppDbContext } from './context'
 import { shownDay } from './shown-day'
 
-/** A stage race or a triathlon, as its annotation describes it. */
+/** Details of a stage race or a triathlon, which the calendar's entry for that event contains. */
 export interface StageEventData {
   name: string
   notes: string | null
@@ -26,18 +26,18 @@ export interface StageEventData {
   stressEstimateValue: number
   duration: Duration | null
   isTri: boolean
-  /** Discipline of a triathlon; -1 for other stage races. */
+  /** Kind of triathlon, such as a half distance; -1 if the event is a stage race. */
   discipline: CustomPlanDiscipline
-  /** Discipline of a stage race; null for a triathlon. */
+  /** Cycling discipline of a stage race; null if the event is a triathlon. */
   targetDiscipline: CustomPlanDiscipline | null
 }
 
 /**
- * An annotation of the calendar: a note, time off, or what a plan or a stage race puts there. Annotations of a plan have the same
- * `plannedActivityGroupId` as its planned activities.
+ * An entry on the calendar that is no activity: a note, time off, or what a plan or a stage race puts there. Entries of a plan have the
+ * same `plannedActivityGroupId` as its planned activities.
  */
 export class PlannedActivityGroup extends modelOf(annotation) {
-  /** Copies the annotation with `changes`. The copy isn't saved. */
+  /** Returns a copy of the calendar's entry with `changes`. The copy isn't saved. */
   clone(changes: Partial<AnnotationRow> = {}): PlannedActivityGroup {
     return new PlannedActivityGroup({ ...this.edited, ...changes }, this.dbSet)
   }
@@ -48,7 +48,7 @@ export class PlannedActivityGroup extends modelOf(annotation) {
     return lastDayOf(this)
   }
 
-  /** Midnight of the first day in the member's time zone. */
+  /** Midnight in the member's time zone, on the first day of this calendar entry. */
   get renderDate(): DateTime {
     return shownDay(this.date, this.context)
   }
@@ -57,7 +57,7 @@ export class PlannedActivityGroup extends modelOf(annotation) {
     return shownDay(this.endDate, this.context)
   }
 
-  // Kind of the annotation, and the data that goes with it
+  // The getters below tell what kind of calendar entry this is, and read the data that only this kind has.
 
   get planId(): number | null {
     return this.isPlanStart ? (this.data as number | null) : null
@@ -95,7 +95,7 @@ export class PlannedActivityGroup extends modelOf(annotation) {
     return this.stageEventData?.isTri === true
   }
 
-  /** Whether this is time off, sickness or injury, with or without a plan. */
+  /** Whether this calendar entry is time off, a sickness or an injury. */
   get isHiatus(): boolean {
     return timeOffAnnotations.includes(this.typeId)
   }
@@ -104,7 +104,7 @@ export class PlannedActivityGroup extends modelOf(annotation) {
     return this.isHiatus && !!this.plannedActivityGroupId
   }
 
-  /** Whether only plans and stage races have annotations of this kind. */
+  /** Whether entries of this kind are only made by plans and stage races, not by members themselves. */
   get isCustomPlanType(): boolean {
     return planAnnotations.includes(this.typeId)
   }
@@ -157,7 +157,7 @@ export class PlannedActivityGroup extends modelOf(annotation) {
 export const annotationsOfGroup = (db: Pick<AppDbContext, 'annotations'>, groupId: string): Promise<PlannedActivityGroup[]> =>
   db.annotations.where((row) => row.plannedActivityGroupId.is(groupId)).toArrayAsync()
 
-/** Makes a note for one day, unless `fields` say otherwise. */
+/** Makes a calendar entry without saving it: a note for one day, unless `fields` say otherwise. */
 export function createAnnotation(fields: Partial<AnnotationRow> & Pick<AnnotationRow, 'memberId' | 'date'>): AnnotationRow {
   const now = DateTime.utc()
   return {
@@ -176,14 +176,14 @@ export function createAnnotation(fields: Partial<AnnotationRow> & Pick<Annotatio
   }
 }
 
-/** Time off that a plan is built around. */
+/** Time off, for example a holiday, for which a plan leaves days free. */
 export interface Vacation extends Pick<AnnotationRow, 'id' | 'title' | 'typeId' | 'colorId'> {
   startDate: DateTime
   /** Last day of the time off, inclusive. May be null when it's a single day. */
   endDate: DateTime | null
   description: string
   adaptAroundVacation: boolean
-  /** Whether the time off is on the calendar already. */
+  /** Whether this time off was on the calendar before the plan was built. */
   isExisting: boolean
 }
 
@@ -199,7 +199,10 @@ export const annotationToVacation = (annotation: AnnotationRow): Vacation => ({
   isExisting: true,
 })
 
-/** Last day, inclusive. Days are rounded: some clients store durations over a change of summer time an hour too long or too short. */
+/**
+ * Last day of a calendar entry, inclusive. The duration is rounded to days, as some programs store an hour too much or too little when
+ * summer time begins or ends.
+ */
 const lastDayOf = ({ date, duration }: Pick<AnnotationRow, 'date' | 'duration'>) =>
   date.plus({ days: Math.max(1, Math.round(duration.as('days'))) - 1 })
 

@@ -12,11 +12,11 @@ import type { ExternalWorkoutSyncRecord } from './external-sync-records'
 import { occurrenceId, occurrencesOf } from './occurrences'
 import type { PlannedActivity } from './planned-activity'
 
-/** A series: it repeats a planned activity on the member's calendar. */
+/** A series: a planned activity that is repeated, for example every Tuesday. */
 export class CalendarRecurrence extends modelOf(calendarRecurrence) {
   declare readonly pushes?: readonly ExternalWorkoutSyncRecord[]
 
-  /** Copies the series with `changes`. The copy isn't saved. */
+  /** Returns a copy of the series with `changes`. The copy isn't saved. */
   clone(changes: Partial<CalendarRecurrenceRow> = {}): CalendarRecurrence {
     return new CalendarRecurrence({ ...this.edited, ...changes }, this.dbSet)
   }
@@ -25,7 +25,7 @@ export class CalendarRecurrence extends modelOf(calendarRecurrence) {
     return (this.recurType & RecurType.Custom) !== 0
   }
 
-  // Series from the web service may lack `dataTemplate` and `excludedIndices`.
+  // The fields `dataTemplate` and `excludedIndices` may be missing in series that come from the web service.
 
   get dataTemplate(): CalendarRecurrenceRow['dataTemplate'] {
     return (this.read('dataTemplate') as CalendarRecurrenceRow['dataTemplate'] | null) ?? {}
@@ -35,17 +35,20 @@ export class CalendarRecurrence extends modelOf(calendarRecurrence) {
     return (this.read('excludedIndices') as number[] | null) ?? []
   }
 
-  /** Time since midnight at which the activity begins on each day. Some templates call it `TimeOfDate`. */
+  /** Time of day at which the repeated activity begins, as a duration since midnight. Some series store it as `TimeOfDate`. */
   get timeOfDay(): Duration | null {
     return durationIn(this.dataTemplate.TimeOfDay ?? this.dataTemplate.TimeOfDate)
   }
 
-  /** Sets of strength training on each day of the series. */
+  /** Numbers of strength training sets that are planned on each day of the series. */
   get metrics(): MetricValues | null {
     return this.dataTemplate.Metrics ?? null
   }
 
-  /** Days of the series, as planned activities that aren't stored. They are made anew when the series changes, but each keeps its id. */
+  /**
+   * The days of the series, each as a planned activity that isn't stored. They are computed again when the series changes, but each keeps
+   * its id.
+   */
   get plannedActivities(): readonly PlannedActivity[] {
     const set = this.context?.set(plannedActivity) as AppDbContext['plannedActivities'] | undefined
     const today = this.context?.memberService.todaysDate
@@ -62,7 +65,10 @@ export class CalendarRecurrence extends modelOf(calendarRecurrence) {
     )
   }
 
-  /** The planned activity that the template describes. Templates have the format of the web service, except for the duration in seconds. */
+  /**
+   * The planned activity that the series repeats. Series store it in the web service's format, except for its duration, which is in
+   * seconds.
+   */
   get #repeated(): PlannedActivityRow {
     const template = this.dataTemplate
     return {
@@ -105,24 +111,24 @@ export class CalendarRecurrence extends modelOf(calendarRecurrence) {
   }
 }
 
-/** Durations are text when they come from the web service, and `Duration` objects when the database has read them. */
+/** Durations of a series are text when they come from the web service, and `Duration` objects when they come from the database. */
 const durationIn = (value: Duration | string | null | undefined) => (typeof value === 'string' ? parseDuration(value) : (value ?? null))
 
 /** A date that is later than the end of any series. */
 const lastDay = new Date('2200-01-02')
 
-/** The member's series, for the screens of the main window. */
+/** The member's series of planned activities, for the screens of the main window. */
 export class CalendarRecurrenceStore extends WindowStore<CalendarRecurrenceRow, CalendarRecurrence> {
   constructor(db: Pick<AppDbContext, 'calendarRecurrences'>) {
     super(db.calendarRecurrences)
   }
 
-  /** Days of all series, as planned activities. */
+  /** The days of all series, each as a planned activity. */
   get plannedActivities(): readonly PlannedActivity[] {
     return this.entityList.flatMap((series) => series.plannedActivities)
   }
 
-  /** Writes only the edited fields of a stored series, but all fields of a new series or a plain record. */
+  /** Saves series. Of a stored series only the edited fields are written; of a new series or a plain record, all fields. */
   async save(...series: (CalendarRecurrence | CalendarRecurrenceRow)[]): Promise<void> {
     await this.set.saveBatch(series)
   }

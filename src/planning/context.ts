@@ -64,5 +64,5 @@ export class AppDbContext extends DomainDbContext {
   readonly annotationColorTranslations = this.translationSet(annotationColorTranslation)
 }
 
-/** Reference rows that come with the application. */
+/** Access to the database that comes with the application. It contains rows that are the same for all members, such as workouts. */
 export class EmbeddedAppDbContext extends AppDbContext {}

@@ -4,17 +4,17 @@ import { translate } from '../members/locale/catalog'
 import type { AppDbContext } from './context'
 import { dayIntensities, groupRideAdvice, soloRideAdvice } from './messages'
 
-/** How a plan distributes its hard days over the week. */
+/** How a training plan distributes its hard days over the week. */
 export interface PlanStyle {
-  /** Whether the plan leaves more time to recover. */
+  /** Whether the plan is meant for older riders and leaves more time to recover. */
   isMasters: boolean
-  /** Whether the plan has only easy and hard days. */
+  /** Whether the plan has only easy and hard days, and none in between. */
   isPolarized: boolean
 }
 
 const polarizedPlans: readonly number[] = [252, 253, 254, 255, 256, 257]
 
-/** Style of a plan from the catalogue. */
+/** Answers how a plan from the catalogue distributes its hard days over the week. */
 export async function planStyle(db: Pick<AppDbContext, 'plans'>, planId: number): Promise<PlanStyle> {
   if (polarizedPlans.includes(planId)) return { isMasters: false, isPolarized: true }
   const plan = await db.plans
@@ -26,11 +26,11 @@ export async function planStyle(db: Pick<AppDbContext, 'plans'>, planId: number)
 
 interface PlanDay extends Partial<PlanStyle> {
   isOpenRide?: boolean
-  /** Whether it's a recovery week, or the member is tired. */
+  /** Whether the day should be easy, because it's in a recovery week or the member is tired. */
   isEasy?: boolean
 }
 
-/** Usual intensity of a weekday in a plan. */
+/** How hard a plan usually makes this weekday. */
 export function defaultDayIntensity(day: DayOfWeek, { isMasters, isPolarized, isOpenRide, isEasy }: PlanDay = {}): DayIntensity {
   const { None, EasyRide, Endurance, HardIntervals, HardRide } = DayIntensity
   if (isEasy) return EasyRide
@@ -41,10 +41,10 @@ export function defaultDayIntensity(day: DayOfWeek, { isMasters, isPolarized, is
   return week[day] ?? None
 }
 
-/** Name of an intensity; empty for `None`. Observers that call this update when the language changes. */
+/** Text for how hard a day is, such as "Easy"; empty for `None`. Observers that call this update when the language changes. */
 export function dayIntensityLabel(intensity: DayIntensity, { isOpenRide, isEasy }: Pick<PlanDay, 'isOpenRide' | 'isEasy'> = {}): string {
   const { None, EasyRide, HardIntervals, HardRide } = DayIntensity
-  // Without a workout there are no intervals, so the day is called a hard ride.
+  // A ride without a workout has no intervals, so a day of hard intervals is called a hard ride then.
   const ridden = isOpenRide && intensity === HardIntervals ? HardRide : intensity
   const shown = isOpenRide && isEasy ? EasyRide : ridden
   return shown === None ? '' : translate(dayIntensities[shown])
@@ -57,7 +57,7 @@ const advice: Partial<Record<DayIntensity, keyof typeof soloRideAdvice>> = {
   [DayIntensity.HardRide]: 'hard',
 }
 
-/** Advice for a ride without a workout on a day of this intensity. Empty for races. */
+/** Advice for members who ride without a workout on a day that should be this hard. Empty for races. */
 export function openRideDescription(type: OpenType, intensity: DayIntensity | null): string {
   const texts = { [OpenType.GroupRide]: groupRideAdvice, [OpenType.SoloRide]: soloRideAdvice }[type as OpenType.GroupRide]
   const kind = intensity && advice[intensity]

@@ -17,7 +17,7 @@ export const disciplineCategories: readonly { category: DisciplineCategory; name
   { category: DisciplineCategory.Other, name: names.other, canBeTarget: false },
 ]
 
-/** A kind of event that members can plan. `name` is still to be translated. */
+/** A kind of event that members can put on their calendar, such as a road race. Its `name` is in English and must be translated. */
 export interface EventKind {
   category: DisciplineCategory
   discipline: CustomPlanDiscipline
@@ -50,7 +50,7 @@ export const eventKinds: readonly EventKind[] = [
 
 export const isTriathlon = (discipline: CustomPlanDiscipline): boolean => triathlons.includes(discipline)
 
-/** Standard distance in metres of one leg of a triathlon. */
+/** Usual distance in metres of the swim, ride or run in this kind of triathlon. */
 export function standardDistance(discipline: CustomPlanDiscipline, activityType: ActivityType): number {
   const distances = triathlonDistances[discipline]
   if (!distances) throw new Error(`Discipline ${discipline} isn't a kind of Triathlon!`)
@@ -71,7 +71,7 @@ const triathlonDistances: Partial<Record<CustomPlanDiscipline, readonly [number,
 
 type Ranked = Pick<PlannedActivity, 'date' | 'tss' | 'intensity' | 'duration' | 'name'>
 
-/** Sorts a plan's activities by day, and those of one day by how demanding they are, the hardest first. */
+/** Compares two planned activities for sorting: earlier days come first, and of one day the hardest activity. */
 export function compareDemand(one: Ranked, other: Ranked): number {
   const byDay = +one.date - +other.date
   if (byDay) return byDay
@@ -81,5 +81,5 @@ export function compareDemand(one: Ranked, other: Ranked): number {
   return at < 0 ? 0 : ones[at]! > others[at]! ? -1 : 1
 }
 
-/** Values by which activities are compared, the most important first. A missing value counts as the lowest. */
+/** Numbers that tell how hard an activity is, the most important first. A missing number counts as the lowest. */
 const demandOf = ({ tss, intensity, duration, name }: Ranked) => [tss || 0, intensity || 0, duration.toMillis(), name.toLowerCase()]

@@ -6,8 +6,8 @@ import type { CalendarRecurrence } from './calendar-recurrence'
 import type { PlannedActivity } from './planned-activity'
 
 /**
- * Records that a planned workout was sent to an outside service, and whether that succeeded. The web service sends the workouts and writes
- * these records.
+ * Tells whether the web service could send a planned workout to another company's service, such as that of a head unit. The web service
+ * writes these records.
  */
 export class ExternalWorkoutSyncRecord extends modelOf(externalWorkoutSyncRecord) {
   declare readonly calendarRecurrence?: CalendarRecurrence | null
@@ -15,13 +15,13 @@ export class ExternalWorkoutSyncRecord extends modelOf(externalWorkoutSyncRecord
   declare readonly workout?: Workout | null
 }
 
-/** Whether a connected outside service has received a planned workout, or will receive it. */
+/** Whether a service that the member has connected has received a planned workout, or will receive it. */
 export interface ProviderPush {
   type: ExternalService
   wasPushed: boolean
   willPush: boolean
 }
 
-/** Connected services that take this workout: a virtual world takes inside workouts, head units take outside workouts. */
+/** Connected services that can take this workout: a virtual world takes workouts for inside, head units those for outside. */
 export const providersFor = (workout: Workout, connected: readonly ExternalService[]): ExternalService[] =>
   workout.isInside ? connected.filter((provider) => provider === ExternalService.Zwift) : workoutPushProviders(connected)

@@ -7,7 +7,7 @@ export const recurrenceMessages = defineMessages({
   noDay: 'None',
 })
 
-// Descriptions of a series that ends at a date (`until`), after a number of `times`, or never (`endless`).
+// Texts that say how often a planned activity is repeated: `until` a date, a number of `times`, or `endless`.
 
 export const repeats = defineMessages({
   until: 'Repeats until {endDateString}',
@@ -87,7 +87,7 @@ export const dayIntensities = defineMessages({
   [DayIntensity.HardRide]: 'Hard Ride',
 })
 
-// Advice for rides without a workout, by how hard the plan wants the day to be.
+// Advice for rides without a workout. It depends on how hard the plan wants the day to be.
 
 export const groupRideAdvice = defineMessages({
   hard: 'Go hard during today’s group ride. Take pulls, keep up on the climbs, and throw in some attacks.',

@@ -7,7 +7,10 @@ import { RacePriority } from '../enums/calendar'
 import { AdaptationReason } from '../enums/planning'
 import type { PlannedActivity } from './planned-activity'
 
-/** Chooses the member's next open activity, from today on. Among those of one day a ramp test comes first, then the hardest. */
+/**
+ * Chooses the planned activity that the member should do next, today or later. If a day has several, a ramp test comes first, then the
+ * hardest.
+ */
 export function selectNextWorkout(
   planned: readonly PlannedActivity[],
   ofSeries: readonly PlannedActivity[],
@@ -28,7 +31,8 @@ function goesBefore(activity: PlannedActivity, next: PlannedActivity): boolean {
 }
 
 /**
- * Chooses the ride that says most about today: a race, else a ride that was planned or had a workout, else a hard one recorded elsewhere.
+ * Chooses from the rides of one day the one that says most about it: a race, else a ride that was planned or had a workout, else a hard one
+ * recorded by another program.
  */
 export function rideOfTheDay(rides: readonly WorkoutRecord[]): WorkoutRecord | null {
   const kinds: ((ride: WorkoutRecord) => boolean)[] = [
@@ -44,8 +48,8 @@ export function rideOfTheDay(rides: readonly WorkoutRecord[]): WorkoutRecord | n
 const hardLoad = 50
 
 /**
- * The next workout for a member who is offline and can only ride inside: the inside version of an outside workout, or a ramp test where the
- * web service found no suitable workout. The planned activity itself isn't changed.
+ * The next workout for a member who is offline and so can only ride inside. An outside workout is replaced by its inside version. If the
+ * web service found no suitable workout, it's a ramp test. The planned activity itself isn't changed.
  */
 export function offlineWorkout(
   next: PlannedActivity,

@@ -4,15 +4,17 @@ import { EntityStoreService } from '../members/entity-store'
 import type { AppDbContext } from './context'
 import type { PlannedActivity } from './planned-activity'
 
-/** A planned activity as a plain record for other processes, with its place in a series if it has one. */
+/**
+ * A planned activity in the form in which it's sent to other processes. If it belongs to a series, it names the series and the day in it.
+ */
 export interface SharedPlannedActivity extends PlannedActivityRow {
   calendarRecurrence?: CalendarRecurrenceRow | null
   recurrenceIndex?: number | null
 }
 
-/** The member's stored planned activities. Days of series aren't among them. */
+/** The planned activities that are stored for the member. The days of repeated activities aren't among them, as they are computed. */
 export class PlannedActivityService extends EntityStoreService<PlannedActivityRow, PlannedActivity> {
-  /** Workout that the home screen offers next. */
+  /** The planned workout that the home screen offers to the member. */
   nextWorkout: PlannedActivity | null = null
 
   constructor(private readonly db: Pick<AppDbContext, 'plannedActivities' | 'calendarRecurrences'>) {
@@ -30,7 +32,7 @@ export class PlannedActivityService extends EntityStoreService<PlannedActivityRo
     return this.set.newObject(row).clone({ calendarRecurrence: series, recurrenceIndex })
   }
 
-  /** A triathlon can't be dragged any more once one of its legs is done. */
+  /** Whether the member can move a triathlon on the calendar by dragging. They can't once they have done the swim, the ride or the run. */
   canDragPlannedActivityGroupItem(groupId: string): boolean {
     const group = this.set.getAllFromCache('plannedActivityGroupId', groupId)
     return group.every(({ isTriathlonStage, workoutRecordId }) => !isTriathlonStage || workoutRecordId === null)

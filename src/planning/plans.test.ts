@@ -67,7 +67,7 @@ const input: PlanBuilderInput = {
 
 test('a plan that was saved comes back from the service unchanged, with its dates', async () => {
   const builder = new PlanBuilderEndpoint(clientFor(running().url, demoMember.username, demoMember.password))
-  // Screens may pass dates as midnights in the member's time zone.
+  // The dates on a form may be midnights in the member's time zone instead of UTC.
   const inAuckland = { ...input, startDate: input.startDate.setZone('Pacific/Auckland', { keepLocalTime: true }) }
   const { CustomPlanId } = await builder.savePlan(planToRecord(inAuckland, {}, 1001, DateTime.utc()))
   const { Input } = await builder.fetchCustomPlan(CustomPlanId!)

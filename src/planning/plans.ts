@@ -21,7 +21,7 @@ export class CustomPlanPhaseEntity extends modelOf(customPlanPhase) {
   }
 }
 
-/** A whole plan of the member, from its first to its last day. */
+/** A training plan of the member, from its first to its last day. */
 export interface PlanPhase {
   id: string
   name: string
@@ -32,11 +32,11 @@ export interface PlanPhase {
   volume: number
   plannedActivityGroupId: string
   autoUpdateApplied: boolean
-  /** Number of the catalogue's plan, if the member took one without changes. */
+  /** Number of the plan in the catalogue, if the member took it from there without changes. Otherwise null. */
   adHocPlanId: number | null
 }
 
-/** Fields of a plan as the web service lists them. */
+/** Fields of a training plan in the web service's list of plans. */
 export const planPhaseFields: WebFields = {
   id: same,
   name: same,
@@ -53,17 +53,17 @@ export const planPhaseFields: WebFields = {
 export const plansFromRecords = (records: readonly Readonly<Record<string, any>>[]): PlanPhase[] =>
   records.map((record) => readRecord<PlanPhase>(planPhaseFields, record) as PlanPhase)
 
-/** Plans that end on this day or later. */
+/** Of these training plans, those that end on the given day or later. */
 export const plansFrom = (today: DateTime, plans: readonly PlanPhase[]): PlanPhase[] => plans.filter(({ end }) => end >= today)
 
-/** A value, such as the training volume, that differs from the plan's usual one between two days. */
+/** A setting of a training plan, such as the hours per week, that has another value than usual between two days. */
 export interface PlanChange<T = number> {
   start: DateTime
   end: DateTime
   change: T
 }
 
-/** Training that the member can do on a weekday. */
+/** What kind of training the member can do on a weekday, and for how long. */
 export interface TrainingSlot {
   activityType: ActivityType
   day: number
@@ -76,11 +76,11 @@ export interface TrainingSlot {
 /** Training slots by weekday. */
 export type TrainingWeek = TrainingSlot[][]
 
-/** The member's choices from which the plan builder makes a plan. */
+/** The member's choices on the form for a new training plan. The web service makes the plan from them. */
 export interface PlanBuilderInput {
   name: string
   startDate: DateTime
-  /** End date of a plan that has no goal race; null for plans with a race. */
+  /** The day on which the plan ends, if it doesn't prepare for a race. Null for plans with a race. */
   noGoalEvents: { end: DateTime | null } | null
   aEvents: unknown[]
   bEvents: unknown[]
@@ -103,7 +103,10 @@ export interface PlanBuilderInput {
 export const planInputFromRecord = (record: Readonly<Record<string, any>>): PlanBuilderInput =>
   ({ ...missing, ...readRecord<PlanBuilderInput>(inputFields, record) }) as PlanBuilderInput
 
-/** Converts the input for the web service, under the same field names. Converting it twice makes no difference. */
+/**
+ * Converts the member's choices for a training plan to the web service's format. The field names stay the same, and converting twice makes
+ * no difference.
+ */
 export const planInputToRecord = (input: PlanBuilderInput) => ({
   ...input,
   startDate: utcDateOnly(input.startDate),
@@ -118,7 +121,7 @@ export const planInputToRecord = (input: PlanBuilderInput) => ({
   planChanges: input.planChanges.map(changeToRecord),
 })
 
-/** Races that a plan prepares for: new ones, and existing ones that are on the calendar already. */
+/** Races for which a training plan prepares the member: new ones, and those that are on the calendar already. */
 export interface PlanRaces {
   events: readonly PlannedEvent[]
   stageRaces: readonly StageRace[]
@@ -126,7 +129,7 @@ export interface PlanRaces {
   existingStageRaces: readonly StageRace[]
 }
 
-/** Request from which the web service builds a plan. */
+/** The request with which the web service is asked to make a training plan. */
 export function planToRecord(input: PlanBuilderInput, races: Partial<PlanRaces>, memberId: number, now: DateTime) {
   const events = (list: readonly PlannedEvent[] = []) => list.map((event) => eventToRecord(event, memberId, now))
   const stageRaces = (list: readonly StageRace[] = []) => list.map((race) => stageRaceToRecord(race, memberId, now))
@@ -139,7 +142,10 @@ export function planToRecord(input: PlanBuilderInput, races: Partial<PlanRaces>,
   }
 }
 
-/** Changes by their first day, in seconds since 1970. If two begin on the same day, the later one in the list wins. */
+/**
+ * Changed settings of a training plan, by their first day in seconds since 1970. If two begin on the same day, the later one in the list
+ * counts.
+ */
 export const planChangesByStart = <T>(changes: readonly PlanChange<T>[]): Map<number, PlanChange<T>> =>
   new Map(changes.map((change) => [change.start.toSeconds(), change]))
 

@@ -34,7 +34,7 @@ test('weekdays and dates are written in the language of the text', () => {
   const weekly = { recurType: CustomWeekly, recurEvery: 2, occurrences: null, endDate }
   expect(recurrenceDescription({ ...weekly, weekDays: Thursday })).toBe('Wiederholt sich alle 2 Wochen am Donnerstag bis 05.03.2025')
   expect(recurrenceDescription({ ...weekly, weekDays: Monday | Thursday })).toContain('Mo/Do')
-  // "Quarta" and "quinta" both begin with "qu", so they need three letters.
+  // The Portuguese weekdays "quarta" and "quinta" both begin with "qu", so their short forms need three letters.
   i18n.activate(Locale.PortugueseBr)
   expect(recurrenceDescription({ ...weekly, weekDays: Wednesday | Thursday })).toContain('qua/qui')
 })

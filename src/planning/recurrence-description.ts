@@ -16,7 +16,10 @@ import {
 
 type Rule = Pick<CalendarRecurrenceRow, 'endDate' | 'occurrences' | 'recurEvery' | 'recurType' | 'weekDays'>
 
-/** Describes how a series repeats: "Repeats every 2 weeks on Mo/Th 10 times". Observers that call this update when the language changes. */
+/**
+ * Text that says how often a planned activity is repeated, such as "Repeats every 2 weeks on Mo/Th 10 times". Observers that call this
+ * update when the language changes.
+ */
 export function recurrenceDescription({ endDate, occurrences, recurEvery, recurType, weekDays }: Rule): string {
   if (recurType === RecurType.NoRepeat) return translate(recurrenceMessages.never)
   if (recurType === RecurType.Custom) return translate(recurrenceMessages.custom)

@@ -4,7 +4,7 @@ import { ActivityType, StressEstimateType } from '../enums/activity'
 import { RacePriority, RecurrenceTemplateType, RecurType, WeekDays } from '../enums/calendar'
 import { OpenType, PlannedActivityStatus } from '../enums/planning'
 
-/** For tests: an hour of cycling on 5 March 2024, planned by member 7, with whatever else is given. */
+/** For tests: a planned hour of cycling on 5 March 2024. `others` are fields that differ from that. */
 export const plannedRow = (id: string, others: Partial<PlannedActivityRow> = {}): PlannedActivityRow => ({
   id,
   actualDistance: null,
@@ -43,7 +43,7 @@ export const plannedRow = (id: string, others: Partial<PlannedActivityRow> = {})
   ...others,
 })
 
-/** For tests: a series on every Tuesday from 5 March 2024 on. */
+/** For tests: an activity that is repeated every Tuesday from 5 March 2024 on. `others` are fields that differ from that. */
 export const seriesRow = (id: string, others: Partial<CalendarRecurrenceRow> = {}): CalendarRecurrenceRow => ({
   id,
   created: DateTime.utc(2024, 3, 1),

@@ -20,9 +20,9 @@ import {
 } from './web-records'
 
 const hours = (count: number) => Duration.fromObject({ hours: count })
-/** The record as its receiver gets it, after a conversion to JSON. */
+/** The record as the web service receives it, after a conversion to JSON and back. */
 const sent = (record: object) => JSON.parse(JSON.stringify(record))
-/** The row with durations in milliseconds, so that rows can be compared. */
+/** The row with its durations as numbers of milliseconds, so that two rows can be compared. */
 const comparable = (row: object) =>
   Object.fromEntries(Object.entries(row).map(([name, value]) => [name, Duration.isDuration(value) ? value.toMillis() : value]))
 
@@ -37,7 +37,7 @@ test('a planned activity that was sent can be read again without a change', () =
   const record = plannedActivityToRecord(row, { 6: 3 })
   expect(record).toMatchObject({ Duration: '00:01:00:00.000', ActualDuration: '01:02:00:00.000', TimeOfDay: '08:15:00', Metrics: { 6: 3 } })
   expect(comparable(readRecord(plannedActivityFields, sent(record)))).toEqual(comparable(row))
-  // The match of a swim is sent, too, though this member doesn't see it.
+  // The ride or training that belongs to a planned swim is sent to the web service, too, though this member doesn't see it.
   const swim = new PlannedActivity({ ...row, type: ActivityType.Swimming })
   expect({ workoutRecordId: swim.workoutRecordId, WorkoutRecordId: plannedActivityToRecord(swim).WorkoutRecordId }).toEqual({
     workoutRecordId: null,

@@ -22,14 +22,14 @@ import { AppDbContext } from './context'
 import { PlannedActivityService } from './planned-activities'
 import { CalendarWriter } from './scheduling/calendar-writer'
 
-/** Services for windows that show the signed-in member's data. */
+/** Services for the calendar, in windows that show data of the signed-in member. */
 export const planning = [
   one(PlannedActivityService, [AppDbContext]),
   alias(token<PlannedActivityService>('PlannedActivityService'), PlannedActivityService),
   one(CalendarRecurrenceStore, [AppDbContext]),
 ]
 
-/** Services for what the web service knows of the member's training. Only the main window has them, as it can change the calendar. */
+/** Services that fetch training plans and advice from the web service. Only the main window has them, as it can change the calendar. */
 export const coaching = [
   one(PlanService, [MemberService, OnlineService, CustomPlansClient, MemberSettingService, logger('PlanService')]),
   one(PlanAdaptationService, [

@@ -4,7 +4,7 @@ import type { Document, Ipc } from './main/ipc'
 
 let count = 0
 
-/** A window for tests. Its documents need no process, and messages to and from the main process arrive at once. */
+/** A simulated window for tests. Its documents have no process, and messages to and from the main process arrive at once. */
 export class FakeWindow extends EventEmitter<{ closed: [] }> {
   readonly id = ++count
   document: FakeDocument
@@ -17,7 +17,7 @@ export class FakeWindow extends EventEmitter<{ closed: [] }> {
     this.document = new FakeDocument(this)
   }
 
-  /** Replaces the document. The former one isn't current any more, but lives until its `end()` is called. */
+  /** Gives the window a new document. The old one lives on until its `end()` is called, as after a real reload. */
   reload() {
     this.document = new FakeDocument(this)
     return this.document
@@ -30,7 +30,7 @@ export class FakeDocument extends EventEmitter<{ ended: [] }> implements Documen
   ended = false
   readonly #listeners = new EventEmitter()
 
-  /** The `machine` that code in this document would use. */
+  /** The `machine` for code that runs in this simulated document. */
   readonly machine: Pick<Machine, 'send' | 'invoke' | 'on'> = {
     send: (channel, ...args) => this.window.ipc.heard(this, channel, structuredClone(args)),
     invoke: (channel, ...args) => this.window.ipc.asked(this, channel, structuredClone(args)),

@@ -2,15 +2,18 @@ import { machine } from './machine'
 import type { DocumentStart, MachineBase } from './node/calls'
 import { storeOf } from './store'
 
-/** Functions that load the program of a window, by the window's role. */
+/** For each role of a window, such as "main", a function that loads its program. */
 export type Programs = Readonly<Record<string, () => Promise<unknown>>>
 
 type Listener = (...args: any[]) => void
 
-/** Delivers messages of the main process to the listeners of `machine.on`. */
+/** Passes messages of the main process to the code that listens for them with `machine.on`. */
 export class Channels {
   readonly #listeners = new Map<string, Set<Listener>>()
-  /** Messages that came before the role's program had a listener for them. `undefined` once the program has loaded. */
+  /**
+   * Messages that came while the window's program was still loading. They are kept until something listens for them. `undefined` once the
+   * program has loaded.
+   */
   #early: { channel: string; args: unknown[] }[] | undefined = []
 
   on = (channel: string, listener: Listener): (() => void) => {
@@ -30,7 +33,7 @@ export class Channels {
     for (const listener of listeners) listener(...args)
   }
 
-  /** Call this when the role's program has loaded. From then on, messages without a listener are dropped. */
+  /** Must be called when the window's program has loaded. From then on, messages for which nothing listens are dropped. */
   programLoaded() {
     this.#early = undefined
   }
@@ -51,7 +54,7 @@ export function machineBase(
 }
 
 export async function runProgram(programs: Programs, channels: Channels) {
-  // As a global, `machine` can be used in the developer tools and in code given to `Window.evaluate`.
+  // Makes `machine` a global variable for the developer tools and for code that is passed to `Window.evaluate`.
   Object.assign(globalThis, { machine })
   const program = programs[machine.role]
   if (!program) throw new Error(`No program belongs to windows of the role "${machine.role}"`)

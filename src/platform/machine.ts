@@ -5,7 +5,7 @@ import type { Computer } from './node/computer'
 import type { Connections } from './node/connections'
 import type { Files } from './node/files'
 
-/** A value that a database can hold. Whole numbers are stored as integers, others as reals. */
+/** A value that an SQLite database can hold. Whole numbers are stored as integers, others as reals. */
 export type SqlValue = null | number | string | Uint8Array
 
 export interface Statement {
@@ -16,12 +16,15 @@ export interface Statement {
 export type SqlRecord = Record<string, SqlValue>
 
 export interface StatementResult {
-  /** Row id of the last insert into this file. It's that of the new row only if this statement inserted one. */
+  /** Id of the row that was last inserted into this database. It may come from an earlier statement, if this one inserted none. */
   insertId: number
   rowsAffected: number
 }
 
-/** An open SQLite file. `tx` names the transaction that a statement belongs to. Statements outside of a transaction wait until it ends. */
+/**
+ * An open SQLite database. `tx` names the transaction to which a statement belongs. Statements without it wait until the current
+ * transaction ends.
+ */
 export interface SqliteFile {
   script(sql: string, tx?: string): Promise<void>
   run(statements: Statement[], tx?: string): Promise<StatementResult[]>
@@ -32,19 +35,19 @@ export interface SqliteFile {
   close(): Promise<void>
 }
 
-/** What code can do with the computer and how it reaches the main process. Pages and Node processes have the same calls. */
+/** What code can do with the computer, and how it reaches the main process. Web pages and Node processes have the same functions. */
 export interface Machine {
   readonly role: string
   readonly args: readonly string[]
   /** Number of this document. Each load of a window is a new document, so a reload changes the number. */
   readonly document: number
-  /** Values that the main process gave this document at its start, by the name that was passed to `Ipc.atStart`. */
+  /** Values that the main process gave this document at its start, by the name under which `Ipc.atStart` provides them. */
   readonly atStart: Readonly<Record<string, any>>
   send(channel: string, ...args: unknown[]): void
   invoke(channel: string, ...args: unknown[]): Promise<any>
-  /** Listens to messages of the main process. Returns a function that removes the listener. */
+  /** Calls `listener` for each message of the main process on this channel. Returns a function that removes the listener. */
   on(channel: string, listener: (...args: any[]) => void): () => void
-  /** Short texts that all processes share and that are kept when the application ends. */
+  /** Short texts by a key, such as the chosen theme. All processes share them, and they are kept when the application ends. */
   readonly store: { get(key: string): string | undefined; set(key: string, value?: string): void }
   readonly computer: Computer
   readonly files: Files
@@ -56,7 +59,9 @@ export interface Machine {
   sqlite(path: string): Promise<SqliteFile>
 }
 
-/** The `machine` of this process. The program that starts the process sets it before it loads anything that uses it. */
+/**
+ * What code in this process can do with the computer. The program that starts the process sets it before it loads anything that uses it.
+ */
 export let machine: Machine
 
 export function useMachine(given: Machine) {

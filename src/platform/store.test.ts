@@ -9,7 +9,7 @@ import { storeOf } from './store'
 
 const newFile = () => join(mkdtempSync(join(tmpdir(), 'store-')), 'store.json')
 
-/** Starts documents whose messages to and from the main process wait until `deliver` is called. */
+/** Starts documents that share short texts through the main process. Their messages wait until `deliver` is called. */
 function documents(ipc: Ipc) {
   const toMain: (() => void)[] = []
   const toDocuments: (() => void)[] = []
@@ -48,7 +48,7 @@ test('after changes at the same time, all processes and the file have the same e
   const two = await start()
   expect(one.store.get('username')).toBe('Ada')
 
-  // Both documents change the same key before either learns of the other's change. Then the first changes it again.
+  // Both documents change the text of the same key, and neither knows of the other's change yet. Then the first changes it again.
   one.store.set('theme', 'dark')
   two.store.set('theme', 'light')
   two.store.set('username')

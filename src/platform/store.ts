@@ -1,16 +1,19 @@
 import type { Machine } from './machine'
 
-/** The channel of the store. It carries all entries when a document starts, then each change, to and from the main process. */
+/**
+ * Channel for the short texts that all processes share, such as the chosen theme. A new document gets all of them, and then each change.
+ * Its own changes go to the main process.
+ */
 export const storeChannel = 'store'
 
 /**
- * A document's copy of the store. Every change goes to the main process, which sends all changes to all documents in
- * the same order. So all copies end up equal.
+ * A document's copy of the short texts that all processes share. Each change goes to the main process, which sends all changes to all
+ * documents in the same order. So all copies end up equal.
  */
 export function storeOf(machine: Pick<Machine, 'document' | 'atStart' | 'send' | 'on'>): Machine['store'] {
   const entries = new Map<string, string>(Object.entries(machine.atStart[storeChannel]))
-  // Per key, the number of this document's changes that the main process hasn't sent back yet. Until it has, changes
-  // by other documents are older and ignored.
+  // For each key, how many changes of this document the main process hasn't sent back yet. While there are any, changes by other documents
+  // are older than them and are ignored.
   const underway = new Map<string, number>()
   machine.on(storeChannel, (from: number, key: string, value?: string) => {
     const ours = underway.get(key) ?? 0
@@ -27,7 +30,7 @@ export function storeOf(machine: Pick<Machine, 'document' | 'atStart' | 'send' |
   }
 }
 
-/** Sets an entry, or removes it when `value` is `undefined`. */
+/** Sets the text of a key, or removes the key if `value` is `undefined`. */
 export function changeEntry(entries: Map<string, string>, key: string, value?: string) {
   if (value === undefined) entries.delete(key)
   else entries.set(key, value)

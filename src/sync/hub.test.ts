@@ -44,7 +44,7 @@ test('Messages of the service are received, also after the connection was lost',
   clock.pass(2000)
   await isConnected()
 
-  // The connection died while the computer slept, without being closed.
+  // The computer has slept. Its connection is dead, but nothing has told the application so.
   clock.pass(30_000)
   expect(hub.status).toBe(HubStatus.Disconnected)
   clock.pass(1000)

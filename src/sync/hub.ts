@@ -11,19 +11,22 @@ export enum HubStatus {
   Connecting = 2,
 }
 
-/** A message of the web service. `name` is one of `WebMessageName` or "RequestAppLogUpload"; `params` depend on it. */
+/**
+ * A message that the web service sends unasked. `name` is one of `WebMessageName` or "RequestAppLogUpload"; what `params` contains depends
+ * on it.
+ */
 export interface HubMessage {
   name: string
   params?: unknown
   owner?: string
   version?: number
-  /** Times of creation and sending, as ISO text. */
+  /** When the message was created, and when it was sent, as ISO text. */
   created?: string
   sent?: string
   environmentName?: string
 }
 
-/** Members that a browser's WebSocket and the one of the package "ws" have in common. */
+/** The methods and events that are used here of a WebSocket. Those of browsers and of the package "ws" both have them. */
 export interface Socket {
   onopen: ((event: any) => void) | null
   onmessage: ((event: any) => void) | null
@@ -36,13 +39,16 @@ export interface Socket {
 /** Milliseconds between two pings. */
 const pingPause = 15_000
 /**
- * Milliseconds without a message after which a connection counts as lost, for example because the computer slept. The web service sends
- * something every 15 seconds.
+ * Milliseconds without a message after which the connection to the web service counts as lost, for example because the computer slept. The
+ * service sends something every 15 seconds.
  */
 const silenceLimit = 2 * pingPause
 const retryPauses = { first: 1000, last: 60_000 }
 
-/** Receives messages that the web service sends unasked. A lost connection is opened again for as long as the process runs. */
+/**
+ * Receives messages that the web service sends unasked, for example after a change on another computer. If the connection is lost, it's
+ * opened again.
+ */
 export class WebMessageBus {
   status = HubStatus.Disconnected
   readonly #messages = new SimpleEmitter<HubMessage>()
@@ -59,19 +65,19 @@ export class WebMessageBus {
     makeObservable(this, { status: observable })
   }
 
-  /** Name of the web service's instance, such as "prod01". */
+  /** Name of the web service's server that this computer uses, such as "prod01". */
   get environmentName(): string {
     return environmentOf(webSlotOfApiUrl(this.base.get()))
   }
 
-  /** Connects if necessary. Returns a function that ends the subscription. */
+  /** Calls `handler` for each message of the web service. Connects to it if necessary. Returns a function that ends the subscription. */
   subscribeToAllMessages(handler: (message: HubMessage) => void): () => void {
     const unsubscribe = this.#messages.subscribe(handler)
     void this.start()
     return unsubscribe
   }
 
-  /** Connects to the web service. Never throws: after a failure it tries again later. */
+  /** Connects to the web service. Never throws: if that fails, it's tried again later. */
   async start(): Promise<void> {
     if (this.status !== HubStatus.Disconnected) return
     this.#endWaiting()
@@ -156,7 +162,7 @@ export class WebMessageBus {
   }
 }
 
-/** Separator of messages, as a frame may contain several. */
+/** Character after each message of the web service, as several may arrive together. */
 const endOfMessage = '\u001e'
 
 enum Kind {

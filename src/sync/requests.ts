@@ -2,28 +2,28 @@ import { type Message, MessageType, type Reply } from '../core/bus/message-type'
 import type * as actions from './actions/all'
 import type { SyncSettings } from './actions/run'
 
-/** Priority of a request. Uploads of rides come first, as until then only this computer has the ride. */
+/** How urgent a request to the sync worker is. Uploads of rides come first, as until then only this computer has the ride. */
 export enum SyncPriority {
   RideUpload = 0,
   High = 1,
   Normal = 2,
 }
 
-/** Types of all messages that are answered with "success" or "error". */
+/** Types of all requests to the sync worker. They are answered with "success" or "error". */
 export type SyncRequestType = { [T in MessageType]: Reply<T> extends Message<typeof MessageType.Simple> ? T : never }[MessageType]
 type Fields<T extends SyncRequestType> = Omit<Message<T>, 'type'>
 
 export interface SyncRequest<Parameters extends any[] = any[], T extends SyncRequestType = SyncRequestType> {
   readonly message: T
-  /** Name of the request in the worker's log. */
+  /** Name of the request in the sync worker's log. */
   readonly label: string
   readonly action: keyof typeof actions
   readonly priority: SyncPriority
-  /** Makes the message's fields from the parameters of the method. */
+  /** Makes the content of the request's message from the parameters of the method that sends it. */
   fields(...parameters: Parameters): Fields<T>
-  /** Makes the settings of the action's run from the message's fields. */
+  /** Makes the settings of the sync job from the content of the request's message. */
   settings(fields: Fields<T>): Omit<SyncSettings, 'member' | 'httpClient'>
-  /** Milliseconds until the request is answered with "error". The action goes on all the same. */
+  /** Milliseconds after which the request is answered with "error" if the sync job hasn't ended. The job goes on all the same. */
   limit(fields: Fields<T>): number
 }
 
@@ -46,9 +46,12 @@ const request = <T extends SyncRequestType, Parameters extends any[] = []>(
 
 const { RideUpload, High, Normal } = SyncPriority
 
-/** All requests that the sync worker accepts. `SyncService` and `SyncServiceProxy` have a method for each. */
+/**
+ * All requests that the sync worker accepts. Each is also a method of `SyncService` in the worker and of `SyncServiceProxy` in other
+ * processes.
+ */
 export const syncRequests = {
-  /** Fetches what a member needs first after signing in. */
+  /** Fetches what a member needs first after signing in, such as the calendar of these weeks. */
   syncPrime: request(MessageType.SyncExecutePrime, 'Prime sync', 'PrimeSyncAction', High),
   syncFull: request(MessageType.SyncExecuteFull, 'Full sync', 'FullSyncAction', Normal),
   /** Synchronises the member's profile. */
@@ -56,12 +59,12 @@ export const syncRequests = {
     fields: (timezoneUpdated = false) => ({ timezoneUpdated }),
   }),
   syncMemberSetting: request(MessageType.SyncMemberSetting, 'MemberSetting sync', 'MemberSettingSyncAction', Normal, {
-    // All settings are sent with the same priority, whatever the caller wishes.
+    // `_highPriority` has no effect: all settings are sent with the same priority.
     fields: (id: string, _highPriority?: boolean) => ({ id }),
     settings: ({ id }) => ({ entityId: id }),
   }),
   syncWorkouts: request(MessageType.SyncExecuteWorkout, 'Workouts sync', 'WorkoutSyncAction', High),
-  /** Fetches the texts of workouts in the member's language. */
+  /** Fetches the descriptions of workouts in the member's language. */
   syncTranslations: request(MessageType.SyncTranslation, 'Translation sync', 'TranslationSyncAction', High),
   syncSurveyResponses: request(MessageType.SyncSurveyResponse, 'Survey response sync', 'SurveyResponseSyncAction', High),
   syncProgressionLevels: request(MessageType.SyncProgressionLevels, 'Progression levels sync', 'ProgressionLevelSyncAction', High),
@@ -70,7 +73,7 @@ export const syncRequests = {
   syncPlannedActivities: request(MessageType.SyncPlannedActivities, 'Planned activities sync', 'PlannedActivitiesSyncAction', High),
   syncCustomPlanPhases: request(MessageType.SyncCustomPlanPhases, 'Custom plan phases sync', 'CustomPlanPhasesSyncAction', High),
 
-  /** Sends a ride that has just ended, and fetches what the web service makes of it. */
+  /** Sends a ride that has just ended to the web service, and fetches the data that is derived from it. */
   syncPostRide: request(MessageType.SyncExecutePostRide, 'Post-ride sync', 'PostRideSyncAction', RideUpload, {
     fields: (workoutRecordId: string, ftpChanged = false, waitForCompletion = true) => ({
       workoutRecordId,
@@ -80,18 +83,18 @@ export const syncRequests = {
     settings: ({ workoutRecordId }) => ({ entityId: workoutRecordId }),
     limit: () => 15_000,
   }),
-  /** Sends one ride to the web service and fetches it again. */
+  /** Sends a single ride to the web service again, and fetches it from there. */
   resyncRide: request(MessageType.SyncExecuteResyncRide, 'Re-sync ride', 'ResyncRideSyncAction', RideUpload, {
     fields: (workoutRecordId: string, timeout = 15_000) => ({ workoutRecordId, timeout }),
     settings: ({ workoutRecordId }) => ({ entityId: workoutRecordId }),
     limit: ({ timeout }) => timeout,
   }),
 
-  /** Packs the member's logs and uploads them. */
+  /** Packs the log files of the application and uploads them. */
   syncLogs: request(MessageType.SyncLogs, 'Logs sync', 'LogSyncAction', Normal),
   archiveLogs: request(MessageType.ArchiveLogs, 'Archive Logs', 'ArchiveOnlyLogsSyncAction', Normal),
   uploadArchivedLogs: request(MessageType.ArchiveUpload, 'Upload Archive Logs', 'ArchiveLogsSyncAction', Normal),
-  /** Uploads archives of the data directory, which the support page has made. */
+  /** Uploads archives of the application's data. Members make them on the support page. */
   syncAppDataZips: request(MessageType.SyncAppDataZips, 'App Data Zips sync', 'PushAppZipsSyncAction', Normal, {
     fields: (numRetries = 0) => ({ numRetries }),
   }),
@@ -102,7 +105,7 @@ export const syncRequests = {
 
 export type SyncRequestName = keyof typeof syncRequests
 export type SyncMethods = {
-  /** Never throws: false means that the request failed or took too long. */
+  /** A method for each request to the sync worker. It never throws, but answers false if the request failed or took too long. */
   [Name in SyncRequestName]: (...parameters: Parameters<(typeof syncRequests)[Name]['fields']>) => Promise<boolean>
 }
 
@@ -119,5 +122,8 @@ abstract class Requests {
   }
 }
 
-/** Base of `SyncService` and `SyncServiceProxy`. Its methods come from `syncRequests`, and pass their message's fields to `request`. */
+/**
+ * Base of `SyncService` and `SyncServiceProxy`. It has a method for each entry of `syncRequests`, which makes the message and calls
+ * `request` with it.
+ */
 export const SyncRequestMethods = Requests as abstract new () => Requests & SyncMethods

@@ -27,7 +27,7 @@ import { filesUnder } from '../platform/node/files'
 import { type SyncSettings, startRun } from './actions/run'
 import { SyncThrottle, ThroughputSetting } from './actions/throughput'
 
-/** For tests: a computer on which the application has been started once. */
+/** For tests: a simulated computer on which the application has been started once. */
 export class SyncComputer {
   readonly leases = new TransactionLockQueue()
 
@@ -45,21 +45,21 @@ export class SyncComputer {
     readonly url: string,
   ) {}
 
-  /** Starts another process of the application. `through` can wrap its files, databases and HTTP client. */
+  /** Starts another process on the simulated computer. `through` can wrap its files, databases and HTTP client. */
   startProcess(through = <T extends object>(service: T): T => service): SyncProcess {
     return new SyncProcess(this.folder, this.url, this.leases, through)
   }
 
-  /** Deletes the data folder. All processes must have ended. */
+  /** Deletes the data folder of the simulated computer. All of its processes must have ended. */
   remove() {
     rmSync(this.folder, { recursive: true })
   }
 }
 
-/** A process with the services of a sync worker. */
+/** A process on the simulated computer. It has the services of a sync worker. */
 export class SyncProcess {
   readonly services: Services
-  /** Log lines, except those that are marked as not worth searching for. */
+  /** Lines that the process has logged. Those that are marked as not worth searching for are left out. */
   readonly lines: string[] = []
   readonly #log = {
     log: (...values: unknown[]) => void this.lines.push(values.join(' ')),
@@ -106,10 +106,10 @@ export class SyncProcess {
     )
   }
 
-  /** Creates the services for a run of this member. */
+  /** Signs a member in, and creates the services for one of their sync jobs. */
   async startRun(username: string, password: string, settings: Partial<SyncSettings> = {}, extra: readonly Service[] = []) {
     const client = this.services.get(HttpClient)
-    // Signing out in between clears cached answers: otherwise a run would get those of the last.
+    // Signing out clears the HTTP client's cache. Otherwise a job could get answers that were meant for the job before.
     client.setAuthToken(null)
     client.setAuthToken(btoa(`${username}:${password}`))
     const httpClient = client.withPresentCredential()
@@ -117,7 +117,7 @@ export class SyncProcess {
     return startRun(this.services, { member, httpClient, ...settings }, extra)
   }
 
-  /** Ends the process abruptly, whatever it was doing. */
+  /** Ends the simulated process abruptly, whatever it's doing, as after a power cut. */
   kill() {
     for (const database of this.#databases.splice(0)) database.close()
     this.leases.retireOwner(this)
@@ -131,7 +131,7 @@ async function memberOf(httpClient: HttpClient): Promise<SyncSettings['member']>
 
 export const never = new CancellationTokenSource().token
 
-/** Files that the application has after its first start. */
+/** Makes a folder with the files that the application has after its first start. */
 const newDirectory = memoizeAsync(async () => {
   const folder = mkdtempSync(join(tmpdir(), 'glimmerfenn-new-'))
   const installation = join(folder, 'installation')

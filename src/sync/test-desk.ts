@@ -6,7 +6,7 @@ import type { RunContext, SyncSettings } from './actions/run'
 import type { SyncContext } from './actions/unit'
 import { never, SyncComputer, type SyncProcess } from './test-computer'
 
-/** For all tests of a file: a computer on which the stand-in service's demo member works. */
+/** For all tests in a file: a simulated computer, and a member who is signed in at the simulated web service. */
 export function deskForTests(service: () => { readonly url: string }) {
   let computer: SyncComputer
   let worker: SyncProcess
@@ -22,7 +22,7 @@ export function deskForTests(service: () => { readonly url: string }) {
     folder: () => computer.folder,
     startRun: (settings?: Partial<SyncSettings>, extra?: readonly Service[]): Promise<RunContext> =>
       worker.startRun('demo', 'ride-on', settings, extra),
-    /** Runs a unit, and answers the lines that it logged, with its error at the end if it failed. */
+    /** Runs one step of a sync job, and answers the lines that it logged. If it failed, the last line is its error. */
     async sync(make: (context: RunContext) => SyncContext, settings?: Partial<SyncSettings>): Promise<string[]> {
       worker.lines.length = 0
       const unit = make(await worker.startRun('demo', 'ride-on', settings))

@@ -40,15 +40,15 @@ const worker = [
   one(HubMessages, [MessageBus, SyncService, MemberService, logger('HubMessages')]),
 ]
 
-/** Binds the real sync service in this worker, in place of the proxy by which other processes reach it. */
+/** In the sync worker, requests to synchronise go to the real service. All other processes have a proxy that sends messages to it. */
 export function setupSyncContainer(services: Services) {
   services.unbind(ISyncService)
   fill(services, worker)
 }
 
 /**
- * Starts the worker's services once the member is known. From then on it answers requests, and finishes its jobs when it's told to shut
- * down.
+ * Starts the sync worker's services when the signed-in member is known. From then on it answers requests. When it's told to shut down, it
+ * finishes its jobs first.
  */
 export function syncWorkerReady(services: Services, machine: Pick<Machine, 'on' | 'send' | 'invoke'>) {
   const messageBus = services.get(MessageBus)
@@ -70,7 +70,8 @@ export function syncWorkerReady(services: Services, machine: Pick<Machine, 'on' 
   followOccasions(messageBus, sync, services.get(OnlineService), () => state.snapshot.hasSuccessfulPrimeSync)
   machine.on(SYNC_WORKER_SHUTDOWN_CHANNEL, async ({ id }: SyncWorkerShutdown) => {
     await sync.finish()
-    // Other processes write to the database, too. Getting the lock means that all transactions that began earlier have ended.
+    // Waits for the database's write lock and releases it at once. When it comes, all changes that other processes had begun before are
+    // complete.
     await callMain(machine, 'release-transaction-lock', await callMain(machine, 'aquire-transaction-lock'))
     machine.send(SYNC_WORKER_SHUTDOWN_CHANNEL, { id, phase: 'drained' } satisfies SyncWorkerShutdown)
   })

@@ -17,10 +17,13 @@ export class WorkoutDownloadTimeoutError extends Error {
 
 type Downloaded = Partial<WorkoutRow> & Pick<WorkoutRow, 'id'>
 
-/** Time limits in milliseconds. A member who wants to ride the workout now gives up sooner than one who adds it to their own workouts. */
+/**
+ * Milliseconds that the download of a workout may take. A member who wants to ride it now waits less long than one who adds it to their own
+ * workouts.
+ */
 const limits = { toRide: 10_000, toKeep: 180_000 }
 
-/** Downloads single workouts before the next sync does, such as one made on the web a minute ago. */
+/** Downloads a single workout at once, without waiting for the next sync. It may have been made on the website a minute ago. */
 export class WorkoutDownloader {
   readonly #inflightDownloads = new Map<string, Promise<Downloaded>>()
 
@@ -32,7 +35,7 @@ export class WorkoutDownloader {
     private readonly clock: Clock = systemClock,
   ) {}
 
-  /** Downloads a workout, and adds it to the member's own. */
+  /** Downloads a workout, and adds it to the member's own workouts. */
   async downloadWorkout(workoutId: number): Promise<void> {
     const { current } = this.members
     if (!current) throw new Error('Cannot claim a workout without a signed-in member')
@@ -40,7 +43,7 @@ export class WorkoutDownloader {
     await this.memberWorkouts.findOrAddEntity({ memberId: current.id, workoutId: id })
   }
 
-  /** Downloads a workout. Callers that ask for the same one meanwhile share the download. */
+  /** Downloads a workout. If it's already being downloaded for another caller, both get the same result. */
   downloadWorkoutData(workoutId: number, limit = limits.toRide): Promise<Downloaded> {
     const key = `${workoutId}:${limit}`
     const running = this.#inflightDownloads.get(key)
@@ -50,7 +53,7 @@ export class WorkoutDownloader {
     return download
   }
 
-  /** Rejects when the time is over. A workout that is being written at that moment is still written completely. */
+  /** Rejects when the time limit is over. If the workout is being written to the disk at that moment, that is still completed. */
   #download(workoutId: number, limit: number): Promise<Downloaded> {
     const cancellation = new CancellationTokenSource()
     return new Promise((resolve, reject) => {

@@ -9,5 +9,5 @@ if (channels) {
   console.log('channels', channels)
   for (const name of channels) bus.subscribe(name as MessageType, (message) => console.log(message))
 }
-// Makes the bus available in this window's console, from where messages can also be sent.
+// Makes the message bus available in the console of this window's developer tools. Messages can also be sent from there.
 Object.assign(globalThis, { bus })

@@ -1,4 +1,4 @@
-// A window that only has the database, for use from its console and from code given to `Window.evaluate`.
+// A window that only gives access to the database, from its console or from code that is passed to `Window.evaluate`.
 import { DateTime, Duration } from 'luxon'
 import { observable, runInAction } from 'mobx'
 import { getContainer } from '../core/services'

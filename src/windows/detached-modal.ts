@@ -3,5 +3,8 @@ import { shell } from '../ui/shell/services'
 
 export const services = [shell]
 
-/** Shows only the main window's dialogs, which `renderWindow` adds to every window. */
+/**
+ * Shows dialogs of the main window in a window of their own. Nothing else is needed here, as `renderWindow` adds the dialogs to every
+ * window.
+ */
 export const show = () => renderWindow()

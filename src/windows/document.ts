@@ -4,7 +4,7 @@ import { nodeMembers } from './node-members'
 
 void serveDocument({
   programs: {
-    /** An empty program, for code given to `Window.evaluate`. */
+    /** A program that does nothing. The window only runs code that is passed to `Window.evaluate`. */
     blank: async () => {},
     sync: () => loadWindow(() => import('./sync')),
     database: () => loadWindow(() => import('./database')),

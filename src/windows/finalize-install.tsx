@@ -6,13 +6,13 @@ import { renderWindow } from '../ui/shell/render-window'
 import { shell } from '../ui/shell/services'
 import { InstallFinishingScreen } from '../ui/shell/small-windows/install-finishing-screen'
 
-/** Stands in for the stored settings, as the database with the member's language is still being prepared. */
+/** Used in place of the stored settings, as the database with the member's language is still being prepared. */
 const noSettings = { find: async () => null, save: async () => true }
 
 export const services = [shell, [one(DefaultLanguageService, [given(noSettings), SystemInfoProvider])]]
 
 export function show() {
-  // Creates the language service, which chooses the system's language for the texts.
+  // Creating this service makes all texts appear in the language of the operating system.
   getContainer().get(DefaultLanguageService)
   renderWindow(<InstallFinishingScreen type={machine.atStart['install-finishing-type']} />)
 }

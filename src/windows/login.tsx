@@ -35,7 +35,7 @@ export const services = [
 
 export async function start() {
   await Promise.all([connect(), getContainer().get(DefaultLanguageService).restored])
-  // The login window stays open after a sign-in, so it must follow later sign-ins.
+  // The login window is only hidden after a sign-in. It must notice when another member signs in later.
   getContainer().get(ICredentialService).followSignIns(getContainer().get(MessageBus))
 }
 

@@ -70,7 +70,7 @@ const needed = (services: Services) => ({
   'progression levels': services.get(CyclingProgressionLevelService),
 })
 
-/** Services that only the main window has. */
+/** Services that only the main window has, and no other window. */
 export const mainWindow = [
   one(WebViewService, [
     MessageBus,

@@ -37,18 +37,18 @@ import { GuideHost } from '../ui/shell/tour/guide-host'
 import { useService } from '../ui/shell/use-view-model'
 import { WelcomeScreen } from '../ui/shell/welcome'
 
-/** All that a signed-in member sees in the main window. */
+/** All that a member sees in the main window after signing in. */
 export const MainWindow = observer(() => {
   const sidePanel = useService(NavigationStore)
   const messageBus = useService(MessageBus)
-  // Doesn't wait for the hosted page, which shows a loading state of its own.
+  // Screens appear without waiting for the hosted page. That one shows by itself that it's loading.
   const { loading } = useService(LoadingStore)
   const { isOpen: isSettingsOpen } = useService(SettingsNavigation)
   useMessagesOfPage()
   const pageRequests = useService(PageRequests)
   useEffect(() => pageRequests.listen(), [pageRequests])
   useDeveloperTools()
-  // Tells the main process that this window can replace the login window.
+  // Tells the main process that this window has drawn its first screen, and so can replace the login window.
   useEffect(() => void messageBus.publish({ type: MessageType.FirstRender }), [messageBus])
   return (
     <InMemberZone>
@@ -59,7 +59,7 @@ export const MainWindow = observer(() => {
             {!loading && <NavigationOfScreens />}
             <Content>
               {!loading && <Screens />}
-              {/* Must always be rendered at this place: moving the frame in the document would reload its page. */}
+              {/* Must always be rendered here: if it moved within the page, the browser would load the hosted page again. */}
               <HostedPage />
             </Content>
           </Row>
@@ -106,7 +106,7 @@ const Screens = observer(() => {
   )
 })
 
-/** Welcome screen, with a fresh state for each member. */
+/** Screen that introduces a new member to the application. It starts anew for each member. */
 const WelcomeOfMember = observer(() => {
   const { current } = useService(MemberService)
   return current && <WelcomeScreen key={current.id} />
@@ -125,7 +125,7 @@ function useWayOut() {
   }, [pathname, search, route, loggers])
 }
 
-/** Stores whether a member still has to be introduced to the application. The web application knows that first. */
+/** Stores whether the application still has to be explained to the member. The hosted page finds that out first and sends a message. */
 function useMessagesOfPage() {
   const messageBus = useService(MessageBus)
   const settings = useService(MemberSettingService)
@@ -139,7 +139,7 @@ function useMessagesOfPage() {
   )
 }
 
-/** Opens the developer tools when an administrator presses Ctrl+D. */
+/** Lets administrators open the developer tools with Ctrl+D. */
 function useDeveloperTools() {
   const members = useService(MemberService)
   useEffect(() => {

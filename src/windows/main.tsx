@@ -41,7 +41,7 @@ import { MainWindow } from './main-window'
 import { riddenCalendar, scheduling } from './scheduling'
 import { connect, member, memberIsKnown } from './services'
 
-/** Services that demos and benchmarks can get by name in a development build: `services.get(Symbol.for('MemberService'))`. */
+/** Services that demos and benchmarks of a development build can get by their name: `services.get(Symbol.for('MemberService'))`. */
 const named = {
   AppDbContext,
   CalendarRecurrenceStore,
@@ -82,10 +82,10 @@ export const services = [
 export async function start() {
   await connect()
   await memberIsKnown()
-  // Creating these services switches screens, rows and log lines to the member's language.
+  // These services must be created first. They switch screens, database rows and log lines to the member's language.
   for (const service of [TranslationService, LanguageService]) getContainer().get<object>(service)
   publishCrashReportMember(getContainer().get(MemberService), getContainer().get(MessageBus))
-  // Demos and benchmarks control the application through these services.
+  // Demos and benchmarks get the services through this global variable, and control the application with them.
   if (!config.isRelease) Object.assign(globalThis, { services: getContainer() })
   startMainWindow(getContainer())
   startDevices(getContainer())
@@ -93,7 +93,7 @@ export async function start() {
   getContainer().get(RiddenCalendar).completeSeriesAfterSync(getContainer().get(MessageBus))
   void getContainer().get(CrashedRides).repairThenSync()
   getContainer().get(ResumePrompt).init()
-  // Creating these services fetches the member's plans and today's colour.
+  // When these services are created, they fetch the member's training plans, and whether the member should rest today.
   for (const service of [PlanService, DayStatusService]) getContainer().get<object>(service)
 }
 

@@ -7,7 +7,7 @@ import { cipher } from '../platform/node/cipher'
 import { thisComputer } from '../platform/node/computer'
 import { connectionsWith } from '../platform/node/connections'
 
-/** Access to the computer that documents get in addition to that of the platform layer. */
+/** What windows can do with the computer, in addition to what `src/platform` offers to any application. */
 export const nodeMembers = (base: MachineBase): ProcessMembers => ({
   computer: thisComputer,
   files: dataFiles(base.atStart['get-file-system-root-override']),

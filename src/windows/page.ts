@@ -14,17 +14,18 @@ const windowPrograms: Record<string, () => Promise<WindowProgram>> = {
 
 const role = location.search.slice(1)
 showLoader()
-// Loads the code while the page connects. Errors are ignored here: they come again when the window starts, which reports them.
+// Loads the window's code while the page still connects to its Node process. Errors are ignored here: they occur again when the window
+// starts, which reports them.
 void import('./start-window').then(() => windowPrograms[role]?.()).catch(() => {})
 void startPage({
-  /** An empty program, for code given to `Window.evaluate`. */
+  /** A program that does nothing. The window only runs code that is passed to `Window.evaluate`. */
   blank: async () => {},
   ...Object.fromEntries(Object.entries(windowPrograms).map(([name, load]) => [name, () => loadWindow(load)])),
 })
 
 /**
- * Shows a spinner in windows that are visible before they have content. Login and main window often load within 100 ms, and don't need it
- * then.
+ * Shows a rotating circle in windows that become visible before they have content. The login window and the main window don't need it, as
+ * they often load within 100 ms.
  */
 function showLoader() {
   const delay = { finalizeInstall: 0, login: 100, main: 100 }[role]

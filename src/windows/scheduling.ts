@@ -46,8 +46,8 @@ const joined = derived(Container, (container): SchedulingServices => {
 })
 
 /**
- * Services that change the calendar. Their window adds `INotices`, `IPlanDialogs` and `RequestSender`. For members who answer "Yes" when
- * asked to adapt their plan, it also adds `IPlanBuilder` and `IPlanPages`.
+ * Services that change the calendar. Each window that uses them adds `INotices`, `IPlanDialogs` and `RequestSender`. If members can have
+ * their training plan adapted there, it also adds `IPlanBuilder` and `IPlanPages`.
  */
 export const scheduling = [
   one(CalendarWriter, [AppDbContext, RequestSender, ISyncService, logger(tag)]),
@@ -69,8 +69,8 @@ export const scheduling = [
 ]
 
 /**
- * Changes the calendar without telling the member. Offline it fails at once. Failed changes are tried again after each full sync, so this
- * service must not request a full sync itself.
+ * Changes the calendar without telling the member, and fails at once without a connection. A failed change is tried again after each full
+ * sync, so this service must not ask for a full sync itself.
  */
 const inBackground = derived(Container, (container) => {
   const services = container as Services
@@ -96,7 +96,7 @@ const inBackground = derived(Container, (container) => {
   return fill(newContainer(container), scheduling, silent).get(CalendarSchedulingService)
 })
 
-/** Services for the window in which members ride. */
+/** Services for the calendar in the window in which members ride. */
 export const riddenCalendar = [
   one(RiddenCalendar, [AppDbContext, CalendarRecurrenceStore, WorkoutRecordRepository, inBackground, logger('WorkoutPlayerSession')]),
 ]

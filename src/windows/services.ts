@@ -58,7 +58,7 @@ export const common: readonly (readonly Service[])[] = [
   api,
 ]
 
-/** Database context that all screens of a window share. It holds their rows. */
+/** Access to the database for all screens of a window. It keeps the rows that they show in memory. */
 class WindowDbContext extends AppDbContext {
   constructor(...needs: ConstructorParameters<typeof AppDbContext>) {
     super(...needs)
@@ -66,7 +66,7 @@ class WindowDbContext extends AppDbContext {
   }
 }
 
-/** Services for windows that work with the signed-in member. */
+/** Services for windows that need to know the signed-in member. */
 export const member = [
   ...domainOfMember,
   ...planning,
@@ -114,7 +114,10 @@ export const member = [
   alias(DomainDbContext, AppDbContext),
 ]
 
-/** Connects a window to the web service. Must be called first: from then on, requests carry the stored sign-in. */
+/**
+ * Prepares a window's requests to the web service. Must be called before anything else: from then on, requests carry the member's stored
+ * sign-in.
+ */
 export async function connect(): Promise<void> {
   const services = getContainer()
   shareClock(services.get(MessageBus), machine.atStart['clock-shift'])
@@ -123,7 +126,7 @@ export async function connect(): Promise<void> {
   services.get(ActivityStatusService).initialize()
 }
 
-/** Resolves when the signed-in member is known, in windows that open after a sign-in. */
+/** Waits until the window has read from the database who is signed in. Only for windows that open after a sign-in. */
 export async function memberIsKnown(): Promise<void> {
   const members = getContainer().get(MemberService)
   await when(() => members.current !== null, { timeout: 5000 })

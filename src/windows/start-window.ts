@@ -13,24 +13,24 @@ import { SystemInfoProvider } from '../core/system-info'
 import { machine } from '../platform/machine'
 import { common } from './services'
 
-/** The part of a window's program that depends on its role. */
+/** What a window's program adds to the code that all windows share. */
 export interface WindowProgram {
-  /** Services in addition to those that all windows have. */
+  /** Services that only this kind of window has. */
   services?: readonly (readonly Service[])[]
-  /** Starts the window's work. Resolves when it has begun. */
+  /** Starts what this kind of window does. Resolves when that has begun. */
   start?(): Promise<void>
   /** Draws the window's screen. */
   show?(): unknown
 }
 
-/** Starts a window of any role: its services, its error reports, its work, and its screen if it has one. */
+/** Starts a window of any kind: its services, its error reports, its work and, if the user sees it, its content. */
 export async function startWindow(load: () => Promise<WindowProgram>) {
   try {
     const services = fill(getContainer(), ...common)
     const hasScreen = 'document' in globalThis
     if (hasScreen) {
       document.documentElement.dir = documentDirection(machine.args)
-      // A middle click on a link would open a new window of the browser.
+      // Keeps a middle click on a link from opening a new browser window.
       addEventListener('auxclick', (event) => event.button === 1 && event.preventDefault())
     }
     const program = await load()
@@ -43,7 +43,7 @@ export async function startWindow(load: () => Promise<WindowProgram>) {
     if (hasScreen) document.getElementById('loader-container')?.remove()
   } catch (error) {
     console.error('Renderer startup failed', error)
-    // Members can send their log, but not the output of a console.
+    // The error goes to the log file, not only to the console: members can send their log file to support.
     logUnhandled(new DefaultLogger(machine.role), 'Renderer startup failed', error)
     if (machine.role === 'sync') machine.send(SYNC_WORKER_FAILED_CHANNEL)
     if (machine.role === 'main') void getContainer().get(MessageBus).publish({ type: MessageType.MainWindowFailed })
@@ -56,7 +56,7 @@ export function documentDirection(args: readonly string[]): 'ltr' | 'rtl' {
   return given?.trim().toLowerCase() === 'rtl' ? 'rtl' : 'ltr'
 }
 
-/** Starts crash reports. The window works without them if that fails. */
+/** Starts to report crashes to the developers. If that fails, the window works without such reports. */
 function reportCrashes(services: Services) {
   try {
     initCrashReporter(services.get(ICredentialService), services.get(SystemInfoProvider), services.get(MessageBus))
@@ -65,7 +65,7 @@ function reportCrashes(services: Services) {
   }
 }
 
-/** Logs and reports all errors that nothing has caught. The window goes on. */
+/** Logs and reports errors that no other code has handled. The window goes on after them. */
 function logUncaught(log: TaggedLogger, hasScreen: boolean) {
   const uncaught = (text: string) => (error: unknown) => {
     logUnhandled(log, text, error)

@@ -7,7 +7,7 @@ import { connect, member, memberIsKnown } from './services'
 export const services = [member]
 
 export async function start() {
-  // Another worker has taken the place of this one meanwhile.
+  // Does nothing if a newer sync worker has replaced this one while it was starting.
   if (!machine.atStart[SYNC_WORKER_STARTED_CHANNEL]) return
   setupSyncContainer(getContainer())
   await connect()

@@ -1,8 +1,8 @@
 import type { SystemInfoProvider } from '../../core/system-info'
 
 /**
- * Script that runs in the web application's pages before their own scripts. It defines `gf`, which pages find only inside this application.
- * `ask` sends a request to the main process.
+ * Script that runs in the web application's pages before their own scripts. It defines the object `gf`, which exists only inside this
+ * application. Pages send requests to the main process with it.
  */
 export const startScript = (appInfo: object) => `
   Object.defineProperty(globalThis, 'gf', {
@@ -20,7 +20,7 @@ export const startScript = (appInfo: object) => `
     }).observe(document, { childList: true })
 `
 
-/** Describes this application to the web application's pages. */
+/** What the web application's pages are told about this application, such as its version. */
 export const appInfo = (system: SystemInfoProvider) => ({
   isDesktop: system.isDesktop,
   isMobile: system.isMobile,

@@ -9,11 +9,11 @@ import { Ipc } from '../../platform/main/ipc'
 import type { ViewOptions } from '../../platform/main/view'
 import { WebViewHost } from './web-view-host'
 
-/** Fake view that records what it's told to do. */
+/** Fake frame for hosted pages. It records the calls of its methods. */
 class FakeView extends EventEmitter {
   readonly done: string[] = []
   fails = false
-  /** Delays the next load until it resolves. */
+  /** The next page is loaded only when this promise has resolved. */
   gate: Promise<unknown> = Promise.resolve()
 
   constructor(readonly options: ViewOptions) {
@@ -104,7 +104,7 @@ test('A page that could not load reports that it is not ready, and one that cras
   view.emit('crashed')
   await turn()
   expect(view.done).toHaveLength(2)
-  // The view is detached while the browser would show its own error page.
+  // The hosted page was hidden after its crash, so that the browser's error page couldn't be seen.
   expect(attached()).toEqual([true, false, true, false])
   expect(told.filter(({ msg }) => msg !== 'is-attached')).toEqual([
     { msg: 'ready-to-display', ready: false },
@@ -112,7 +112,7 @@ test('A page that could not load reports that it is not ready, and one that cras
     { msg: 'check-online' },
   ])
   expect(await command({ msg: 'attach', page: 'career' })).toBe('attached')
-  // After the member has opened another page, the next crash counts as the first one.
+  // A crashed page is loaded again only once. But when the member has opened another page, the next crash counts as the first one.
   await bus.publish({ type: MessageType.WebViewMessage, data: { msg: 'page-change', page: 'calendar' } })
   await expect.poll(() => view.done.at(-1)).toBe('void globalThis.navigateToPage?.("calendar")')
   view.done.length = 0

@@ -22,7 +22,7 @@ type MainWindow = Pick<Window, 'id' | 'on' | 'off' | 'once' | 'document'> & { cr
 export interface HostedPageOptions {
   /** Address of the web application, without a "/" at its end. */
   webUrl: string
-  /** Domains whose pages may open a window of their own, to take a payment. */
+  /** Domains of payment services. Hosted pages may open a window of their own for them. */
   paymentDomains: readonly string[]
   appInfo: object
 }
@@ -34,7 +34,7 @@ export class WebViewHost {
   readonly #origin: string
   readonly #paymentDomains: readonly string[]
   #signIn: { url: string; authToken: string } | undefined
-  /** Whether a working page is loaded or being loaded. */
+  /** Whether the frame has a hosted page that works, or one that is still being loaded. */
   #hasPage = false
   #loading: Promise<void> | undefined
   #error: unknown
@@ -70,7 +70,7 @@ export class WebViewHost {
       if (this.#isWanted) this.#tell({ msg: 'check-online' })
     })
     this.#view.on('crashed', () => void this.#startOver())
-    // When the window's page is loaded anew, the frame with the hosted page is gone.
+    // When the main window's own page is loaded anew, the frame with the hosted page is gone.
     const reset = () => {
       this.#hasPage = false
       this.#setAttached(false)
@@ -93,7 +93,7 @@ export class WebViewHost {
     if (!this.#listening.isDisposed) this.#listening.dispose()
   }
 
-  /** Carries out a command. Returns the reply for its sender, if there is one. */
+  /** Carries out a command that the main window's page has sent. Returns the text of the reply, if the command has one. */
   async #obey(command: HostedPageMessage): Promise<string | undefined> {
     switch (command.msg) {
       case 'init':
@@ -113,7 +113,7 @@ export class WebViewHost {
         return 'invalidated'
       case 'page-change':
         this.log.log('page-change: navigating', command.page, command.search)
-        // The hosted page may have crashed since it was attached. When the member changes the page, it's loaded again.
+        // A hosted page that crashes twice isn't loaded again. The count starts anew when the member opens another page.
         this.#hasCrashed = false
         await this.#ensurePage()
         await this.#navigate(command.page, command.search)
@@ -130,7 +130,7 @@ export class WebViewHost {
     this.#signIn = { url, authToken }
     this.#hasCrashed = false
     await (this.#loading ?? this.#load())
-    // The load that was already running may have failed with the previous sign-in.
+    // If the hosted page was already being loaded, that may have failed because it used the previous sign-in. So it's loaded once more.
     if (!this.#hasPage) await this.#load()
   }
 
@@ -142,7 +142,7 @@ export class WebViewHost {
       this.log.log('attach: failed, there is no page', describeError(this.#error))
       return 'error-attaching'
     }
-    // If the member has left the page meanwhile, it stays blank.
+    // If the member has left the hosted page while it was loading, it isn't shown.
     if (this.#isWanted) await this.#navigate(page, search)
     this.#setAttached(this.#isWanted)
     return 'attached'
@@ -153,7 +153,7 @@ export class WebViewHost {
     else if (!this.#hasPage && this.#signIn?.authToken) await this.#load()
   }
 
-  /** Loads the hosted page. Never throws: `#hasPage` tells whether it worked. Only one load runs at a time. */
+  /** Loads the hosted page, one load at a time. Never throws: `#hasPage` tells whether it worked. */
   #load(): Promise<void> {
     const { url, authToken } = this.#signIn!
     const load = async () => {
@@ -177,7 +177,7 @@ export class WebViewHost {
   async #startOver() {
     this.log.logWithIndexing('The hosted page has ended by itself', { page: this.#page, again: this.#hasCrashed })
     this.#hasPage = false
-    // Hides the error page that the browser shows instead.
+    // Hides the frame, in which the browser now shows its own error page.
     this.#tellAttached()
     if (this.#hasCrashed || !this.#signIn) {
       this.#error = new Error('The hosted page has ended by itself')
@@ -198,7 +198,8 @@ export class WebViewHost {
   #tellAttached() {
     const value = this.#isWanted && this.#hasPage
     this.#tell({ msg: 'is-attached', value })
-    // A dialog of the hosted page disappears with it. The window must be told, as its navigation is blocked until the dialog ends.
+    // The main window blocks its navigation while the hosted page shows a dialog. When the page is gone, so is its dialog, and the block
+    // must end.
     if (!value) this.window.document?.send(fullScreenModalChannel, false)
   }
 
@@ -208,11 +209,11 @@ export class WebViewHost {
     await this.#call('navigateToPage', page, search)
   }
 
-  /** Calls a global function of the hosted page, if the page has defined it. */
+  /** Calls a function of the hosted page by its name, if the page has defined it. */
   async #call(name: 'navigateToPage' | 'messageFromApp' | 'dismissDrawers', ...values: unknown[]) {
     if (!this.#hasPage) return
     const given = values.filter((value) => value !== undefined).map((value) => JSON.stringify(value))
-    // `void` keeps this from waiting for the function's result, which may take long.
+    // `void` makes `evaluate` return at once. Otherwise it would wait for the result of the page's function, which may take long.
     await this.#view
       .evaluate(`void globalThis.${name}?.(${given})`)
       .catch((error) => this.log.log(`${name}: error in the page`, describeError(error)))
@@ -272,11 +273,11 @@ export class WebViewHost {
     this.log.log('ready: publishing ready-to-display', { ready, needsInitialPage })
     this.#tell({ msg: 'ready-to-display', ready })
     this.#error = undefined
-    // The page to show may have been chosen before the web application was ready.
+    // The member may have chosen a page before the web application could show it.
     if (needsInitialPage) await this.#navigate(this.#page, this.#search)
   }
 
-  /** Requests a path of the web application with the hosted page's cookies. */
+  /** Sends a request to the web application from within the hosted page, so that it carries the page's cookies. */
   async #fetch(path: unknown): Promise<PageAnswer<{ status: number; body: string }>> {
     if (!this.#hasPage) return { success: false, error: 'No webview' }
     if (typeof path !== 'string' || !/^\/app\/api\/[a-z\d/-]+$/i.test(path)) return { success: false, error: 'Refused path' }
@@ -289,7 +290,7 @@ export class WebViewHost {
     }
   }
 
-  /** Whether the hosted frame may show this address. */
+  /** Whether the frame for hosted pages may show this address. All others open in the browser. */
   #isOwn(address: string) {
     if (address === 'about:blank') return true
     if (!URL.canParse(address)) return false

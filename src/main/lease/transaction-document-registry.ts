@@ -1,13 +1,13 @@
 import { type Document, isCurrent } from '../../platform/main/ipc'
 import type { TransactionLockQueue } from './transaction-lock-queue'
 
-/** Lets documents write to the database in turn, and releases the lock of a document that ends. */
+/** Lets documents write to the database one after the other. When a document ends, its write lock is released. */
 export class TransactionDocumentRegistry {
   readonly #watched = new WeakSet<Document>()
 
   constructor(private readonly queue: TransactionLockQueue) {}
 
-  /** Whether the document holds the write lock or waits for it. */
+  /** Whether the document holds the database's write lock or waits for it. */
   has(document: Document): boolean {
     return this.queue.hasOwner(document)
   }
@@ -24,7 +24,10 @@ export class TransactionDocumentRegistry {
     throw new Error('Transaction sender changed while waiting')
   }
 
-  /** Releases the lock, also for a document that was replaced. False if the document doesn't hold this lease. */
+  /**
+   * Releases the write lock that the document got with the id `lease`. Returns false if it doesn't hold that lock. Works for replaced
+   * documents, too.
+   */
   release(document: Document, lease: string): boolean {
     return this.queue.releaseTransactionLock(document, lease)
   }

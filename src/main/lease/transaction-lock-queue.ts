@@ -9,15 +9,15 @@ interface Waiter {
 }
 
 /**
- * Gives the right to write to one owner at a time, in the order of their requests. An owner that asks again while it holds the lock waits
- * until it has released it.
+ * The write lock of the databases. One owner has it at a time, in the order of their requests. An owner that asks again while it has the
+ * lock waits until it has released it.
  */
 export class TransactionLockQueue {
   #active?: Waiter
   #pending: Waiter[] = []
   readonly #retired = new WeakSet<object>()
 
-  /** Resolves with a lease when it's the owner's turn. Rejects if the owner is retired before that. */
+  /** Waits for the write lock, and resolves with an id that releases it. Rejects if `retireOwner` is called before that. */
   aquireTransactionLock(owner: object): Promise<string> {
     return new Promise((grant, refuse) => {
       if (this.#retired.has(owner)) return refuse(retired())
@@ -26,7 +26,7 @@ export class TransactionLockQueue {
     })
   }
 
-  /** False, with nothing changed, unless the owner holds the lock with this lease. */
+  /** Releases the write lock. Returns false and changes nothing unless the owner got the lock with this id. */
   releaseTransactionLock(owner: object, lease: string): boolean {
     if (this.#active?.owner !== owner || this.#active.lease !== lease) return false
     this.#active = undefined
@@ -34,12 +34,12 @@ export class TransactionLockQueue {
     return true
   }
 
-  /** Whether the owner holds the write lock or waits for it. */
+  /** Whether the owner has the database's write lock or waits for it. */
   hasOwner(owner: object): boolean {
     return this.#active?.owner === owner || this.#pending.some((waiter) => waiter.owner === owner)
   }
 
-  /** Releases the lock of an owner that is gone, and refuses its later requests. */
+  /** Releases the write lock of an owner that has ended, such as a closed window, and refuses its later requests. */
   retireOwner(owner: object) {
     this.#retired.add(owner)
     const refused = this.#pending.filter((waiter) => waiter.owner === owner)
@@ -58,7 +58,7 @@ export class TransactionLockQueue {
 
 const retired = () => new Error('Transaction owner retired')
 
-/** Lease for the main process, which is a single owner: its transactions wait for each other and for those of documents. */
+/** The write lock as the main process uses it. All of its transactions have the same owner, so they also wait for each other. */
 export function mainLease(queue: TransactionLockQueue): WriteLease {
   const mainTransactionOwner = {}
   return {

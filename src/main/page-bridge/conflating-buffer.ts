@@ -1,34 +1,34 @@
 import { type Clock, systemClock } from '../../core/clock'
 
-/** How a channel's items are delivered to a page that may be slower than their producer. */
+/** How the items of a channel are delivered to a web page, which may be slower than the code that produces them. */
 export type ChannelPolicy<Item = any> = {
-  /** Milliseconds during which items are collected before they are delivered together. */
+  /** Milliseconds during which new items are collected, before they are sent to the web page together. */
   flushMs?: number
 } & (
   | {
       mode?: 'queue'
-      /** Highest number of waiting items. Beyond it, the oldest ones are dropped. */
+      /** Highest number of items that wait for delivery. When there are more, the oldest ones are dropped. */
       queueLimit?: number
     }
   | {
       mode: 'conflate'
-      /** Key of an item. Only the newest item of each key is delivered. */
+      /** Returns a key for an item. Of several waiting items with the same key, only the newest is delivered. */
       key(item: Item): unknown
-      /** Whether new subscribers first get the last item of each key. */
+      /** Whether a new subscriber first gets the latest item of each key, even if it was produced earlier. */
       retained?: boolean
     }
 )
 
 export interface Delivery<Item = any> {
   items: Item[]
-  /** Number of items that this subscriber has missed so far. */
+  /** Number of items that this subscriber has missed so far: newer ones have replaced them, or too many were waiting. */
   dropped: number
-  /** Set for the retained items that a new subscriber gets first. */
+  /** True if these items were produced before the subscription began. */
   initial?: true
 }
 
 /**
- * Buffers items between a producer and its subscribers. The first item is delivered at once, and those that follow closely are delivered
+ * Collects the items of a channel for its subscribers. The first item is delivered at once, and those that follow closely are delivered
  * together.
  */
 export class ConflatingBuffer<Item = any> {
@@ -76,7 +76,7 @@ export class ConflatingBuffer<Item = any> {
       push(item: Item) {
         if (isClosed) return
         const key = conflates ? policy.key(item) : ++pushed
-        // An item that replaces an older one also moves to the end of the queue.
+        // A new item replaces the waiting one with the same key, and goes to the end of the queue.
         if (pending.delete(key)) dropped++
         pending.set(key, item)
         if (pending.size > limit) {

@@ -4,7 +4,7 @@ import { builtInNamespaces } from './namespace-registry'
 import { type BridgePort, BridgePortHost, type ByeReason } from './port-host'
 import type { FromBridgePage, ToBridgePage } from './start-script'
 
-/** Port to a page. The page's end is in its start script, which passes on all frames. */
+/** Channel between this process and a web page. The page's end is in its start script, which passes all messages on. */
 class PagePort implements BridgePort {
   receive: (frame: unknown) => void = () => {}
   closed = () => {}
@@ -35,7 +35,7 @@ class PagePort implements BridgePort {
   }
 }
 
-/** Replacer for `JSON.stringify`. It throws for values that JSON would drop silently, such as functions and maps. */
+/** Replacer for `JSON.stringify` that throws for functions, maps and other values that JSON would drop without an error. */
 function carried(key: string, value: unknown) {
   const isLost = typeof value === 'function' || typeof value === 'symbol' || value instanceof Map || value instanceof Set
   if (isLost || (typeof value === 'number' && !Number.isFinite(value))) throw new TypeError(`A page can't get the value of "${key}"`)
@@ -43,8 +43,8 @@ function carried(key: string, value: unknown) {
 }
 
 /**
- * Connects a window's pages to this process if they come from `targetUrl`'s site. Any page in the window can send messages, so only those
- * of the document that has the port are accepted.
+ * Connects web pages of the site `targetUrl` in this window to the main process. All pages in the window can send messages, so only those
+ * of the connected page are accepted.
  */
 export function handleBridgeConnect(
   window: { once(event: 'closed', listener: () => void): unknown },

@@ -2,13 +2,13 @@ import type { ChannelPolicy } from './conflating-buffer'
 
 export interface BridgeChannel {
   policy: ChannelPolicy
-  /** Starts a producer, and returns a function that stops it. */
+  /** Starts to produce the channel's items, and returns a function that stops it. */
   open(emit: (item: any) => void, payload: unknown): () => void
 }
 
 export type BridgeMethod = (payload: any) => unknown
 
-/** Methods and channels of a namespace, by the part of their name after the dot. */
+/** Methods and channels that share a prefix, such as "app" in "app.version". The keys are the parts after the dot. */
 export interface NamespaceTarget {
   methods?: Record<string, BridgeMethod>
   channels?: Record<string, BridgeChannel>
@@ -16,7 +16,7 @@ export interface NamespaceTarget {
 
 export type Lookup<Target> = { found: true; target: Target } | { found: false; code: 'unsupported' | 'unknown_method' }
 
-/** Methods and channels that the page of one window can use. */
+/** Methods and channels of the main process that the web page in one window can use. */
 export class BridgeNamespaceRegistry {
   readonly #targets = new Map<string, NamespaceTarget>()
   #isAnnounced = false
@@ -30,7 +30,7 @@ export class BridgeNamespaceRegistry {
 
   namespaces = () => [...this.#targets.keys()].sort()
 
-  /** Returns the names of all namespaces, to be sent to a page. After that, none can be registered any more. */
+  /** Returns the prefixes of all methods and channels, to be sent to the page. After that, no more can be added. */
   announce() {
     this.#isAnnounced = true
     return this.namespaces()
@@ -45,7 +45,7 @@ export class BridgeNamespaceRegistry {
     if (!target) return { found: false, code: 'unsupported' }
     const member = rest.join('.')
     const members = membersOf(target)
-    // A page may also ask for an inherited name such as "toString", which must not be found.
+    // A page could ask for a name such as "toString", which every JavaScript object inherits. It must not be found.
     return members && Object.hasOwn(members, member) ? { found: true, target: members[member]! } : { found: false, code: 'unknown_method' }
   }
 }

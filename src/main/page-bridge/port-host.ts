@@ -16,15 +16,15 @@ type HostFrame =
   | ({ t: 'ev'; id: number } & Delivery)
   | { t: 'bye'; reason: ByeReason }
 
-/** This process's end of a connection to a page. */
+/** The main process's end of a connection to a web page. */
 export interface BridgePort {
-  /** Throws when the frame can't be transmitted. */
+  /** Sends a message to the page. Throws when it can't be sent. */
   post(frame: HostFrame): void
   start(receive: (frame: unknown) => void, closed: () => void): void
   close(): void
 }
 
-/** Thrown by a method or channel when a page has sent an invalid payload. The page receives `data`, too. */
+/** Error for a method or channel that has received invalid data from a page. The page is told, and also gets the field `data`. */
 export class GfBridgeInvalidPayloadError extends Error {
   override readonly name = 'GfBridgeInvalidPayloadError'
 
@@ -51,14 +51,17 @@ interface PortHostOptions {
   clock?: Pick<Clock, 'after'>
 }
 
-/** Serves one page over one port, until either side closes it. Errors that the page causes are answered or logged, never thrown. */
+/**
+ * Answers the calls and subscriptions of one web page until either side closes the connection. Errors that the page causes are answered or
+ * logged, never thrown.
+ */
 export class BridgePortHost {
   readonly #port: BridgePort
   readonly #registry: BridgeNamespaceRegistry
   readonly #log: Pick<TaggedLogger, 'log'>
   readonly #clock: Pick<Clock, 'after'>
   readonly #subscriptions = new Map<number, Subscription>()
-  /** Buffers by channel name, so that all subscriptions to a channel share its retained items. */
+  /** Waiting items of each channel, by the channel's name. All subscriptions to a channel share them. */
   readonly #buffers = new Map<string, ConflatingBuffer>()
   #isClosed = false
   #lastId = 0
@@ -169,7 +172,7 @@ export class BridgePortHost {
     const channel = this.#registry.lookupChannel(name)
     if (!channel.found) return this.#refuse(id, channel.code, 'channel', name)
     const { policy, open } = channel.target
-    /** Deliveries that wait until the page knows that its subscription has succeeded. */
+    /** Items for a new subscription, kept back until the page has been told that it has subscribed. */
     let held: Delivery[] | undefined = []
     const deliver = (delivery: Delivery) => void (held ? held.push(delivery) : this.#post({ t: 'ev', id, ...delivery }))
     let buffer: ReturnType<ConflatingBuffer['subscribe']> | undefined

@@ -1,15 +1,15 @@
-/** Messages from the page's start script to this process. */
+/** Messages to the main process from the script that runs first in a web page. */
 export type FromBridgePage =
   | { channel: 'gf-bridge-connect'; request: unknown }
   | { channel: 'gf-bridge-frame'; port: number; frame: unknown }
   | { channel: 'gf-bridge-closed'; port: number }
 
-/** Messages from this process to the page's start script, sent as JSON. */
+/** Messages from the main process to the script that runs first in a web page. They are sent as JSON. */
 export type ToBridgePage = { port: number } & ({ nonce: string } | { frame: object } | { isClosed: true })
 
 /**
- * Script that defines `gfBridge`, by which a page connects to this process. It runs before the page's own scripts, with the window's
- * `post`. The page gets a real `MessagePort`, whose messages are passed on as JSON.
+ * Script that defines `gfBridge`, by which a web page connects to the main process. It runs before the page's own scripts and gets the
+ * function `post` from the window. The page gets a real `MessagePort`, whose messages are passed on as JSON.
  */
 export const bridgeScript = `
   const ports = new Map()

@@ -4,10 +4,10 @@ import { SYNC_WORKER_SHUTDOWN_CHANNEL, type SyncWorkerShutdown } from '../../cor
 import type { Ipc } from '../../platform/main/ipc'
 import type { Window } from '../../platform/main/window'
 
-/** Milliseconds after which the worker is killed. */
+/** Milliseconds that the sync worker has to finish its jobs. After that, its process is killed. */
 const deadline = 30_000
 
-/** "closed" means that the worker has ended or didn't exist, "deadline" that it was killed because it took too long. */
+/** How the sync worker has ended. "closed": by itself, or it didn't exist. "deadline": it took too long and was killed. */
 type Outcome = 'drained' | 'closed' | 'deadline' | 'cancelled'
 
 export interface SyncWorkerDrain {
@@ -18,8 +18,8 @@ export interface SyncWorkerDrain {
 let count = 0
 
 /**
- * Asks the sync worker to finish its jobs before its window is closed. A worker that is still starting does so when it's ready. One that
- * takes too long is killed.
+ * Asks the sync worker to finish its jobs before its window is closed. A worker that is still starting is asked as soon as it's ready. One
+ * that takes too long is killed.
  */
 export function drainSyncWorker(
   window: Pick<Window, 'document'> | undefined,
@@ -43,7 +43,7 @@ export function drainSyncWorker(
       () => worker.off('ended', closed),
       clock.after(deadline, () => {
         end('deadline')
-        // The worker hangs, and would only delay the end of the application further.
+        // The sync worker doesn't answer. Waiting for it would only delay the end of the application further.
         worker.kill()
       }),
       ipc.on(SYNC_WORKER_SHUTDOWN_CHANNEL, (from, message: SyncWorkerShutdown) => {

@@ -6,16 +6,16 @@ import type { Window } from '../../platform/main/window'
 // All times are in milliseconds.
 const probePause = 1_000
 const probeDeadline = 5_000
-/** Delay before each restart after a crash. A worker that crashes after the last restart stays down. */
+/** Milliseconds before the first, second and third restart of a sync worker that has crashed. After a fourth crash it isn't restarted. */
 const restartDelays = [0, 5_000, 30_000]
-/** Running time after which earlier crashes of the worker are forgotten. */
+/** Milliseconds that a restarted sync worker must run without a crash for its earlier crashes to be forgotten. */
 const stableAfter = 60_000
 
 export type SyncWorkerWindow = Pick<Window, 'id' | 'document' | 'on' | 'once' | 'load'>
 
-/** Decisions of a worker's owner, and events that the owner is told of. */
+/** The code that uses a sync worker's process. It's called when the process changes its state. */
 export interface SyncWorkerOwner {
-  /** Whether a request waits for an answer that only this worker can give. */
+  /** Whether a workout waits for the sync worker's answer before it can start. Only then is a worker that hangs killed. */
   shouldMonitor(): boolean
   load(): void
   ready(): void
@@ -24,18 +24,20 @@ export interface SyncWorkerOwner {
   closed(): void
 }
 
-/** Monitors the process of a sync worker's window: kills it when it hangs, and limits how often it's restarted. */
+/** Monitors the process of the sync worker: kills it when it hangs, and limits how often it's restarted. */
 export class SyncWorkerProcess {
-  /** "retiring" means that the process was killed, but hasn't ended yet. */
+  /** State of the sync worker's process. "retiring": it was killed, but hasn't ended yet. "retired": it has ended. */
   state: 'live' | 'retiring' | 'retired' = 'live'
-  /** False once the worker isn't needed any more. It never becomes true again. */
+  /** False once this sync worker isn't needed any more, for example after a sign-out. It never becomes true again. */
   enabled = true
-  /** Whether requests may have been lost since the last worker was ready. */
+  /**
+   * True after the process has ended: requests to the sync worker may have been lost, so it must synchronise everything when it runs again.
+   */
   reconcile = false
   #startup: 'running' | 'ready' | 'failed' = 'running'
-  /** Number of restarts after crashes, since the worker last ran stably. */
+  /** Number of restarts after crashes. It's set to 0 when the sync worker has run long enough without a crash. */
   #restartAttempts = 0
-  /** Whether the next restart counts as one after a crash. It doesn't if the worker was killed because it hung. */
+  /** Whether the next restart counts towards the limit of restarts. It doesn't if the sync worker was killed because it hung. */
   #recoveryUsesCrashBudget = true
   #cancelProbe?: () => void
   #cancelRestart?: () => void
@@ -77,13 +79,13 @@ export class SyncWorkerProcess {
     this.#retire()
   }
 
-  /** Starts to check regularly whether the worker answers, or stops doing so. */
+  /** Begins to check every second whether the sync worker still answers. Ends the checks if no workout waits for it any more. */
   monitor() {
     if (!this.enabled || this.state !== 'live' || !this.owner.shouldMonitor()) this.#stopProbing()
     else if (!this.#cancelProbe) this.#probe()
   }
 
-  /** Restarts the worker, unless it's still running or its delay isn't over. */
+  /** Restarts the sync worker's process if it has ended. Does nothing while the pause after a crash lasts. */
   restart() {
     if (!this.enabled || this.state !== 'retired' || this.#cancelRestart) return
     if (this.#recoveryUsesCrashBudget) {

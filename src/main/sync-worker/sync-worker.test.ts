@@ -36,9 +36,9 @@ function openWorker() {
   const heard: string[] = []
   const worker = {
     window,
-    /** Times in seconds at which the worker's page was loaded. */
+    /** Times in seconds at which the sync worker's page was loaded. */
     loads,
-    /** Types of the messages that the worker has received. */
+    /** Types of the messages that the sync worker has received. */
     heard,
     answers: true,
     load() {
@@ -70,7 +70,7 @@ function openPage() {
   const window = new FakeWindow(ipc)
   bus.attach(window)
   const page = new DocumentMessageBus(window.document.machine, clock)
-  /** Sends a request. The returned array gets the text of the answer when it comes. */
+  /** Sends a request to the sync worker. The returned array is empty until the answer comes, and then contains its text. */
   const ask = (message: Message) => {
     const answer: string[] = []
     page.publish(message, { wait: { timeout: 1000 } }).then(
@@ -82,7 +82,7 @@ function openPage() {
   return { document: window.document, publish: (message: Message) => void page.publish(message), ask }
 }
 
-/** Waits until answers to pings and requests have arrived. */
+/** Waits until the answers that are on their way have arrived. */
 const settled = () => new Promise((resolve) => setImmediate(resolve))
 
 test('a worker that crashes restarts at once, then after 5 and after 30 seconds, and then stays down', async () => {
@@ -157,7 +157,7 @@ test('a worker that hangs does not keep a workout from starting, and restarts af
 
   const ride = { type: RideIsLoaded, workoutId: 7, workoutName: 'Hills' } as const
   publish({ ...ride, workoutRecordId: 'r' })
-  // The release names a ride that isn't loaded yet, so it has to wait.
+  // This request ends the pause of the sync worker after ride "s". That ride isn't loaded yet, so the request has to wait.
   const release = ask({ type: SyncReleaseWorkoutStart, holdId: 'a', completedRideId: 's' })
   await settled()
   expect(release).toEqual([])
@@ -213,7 +213,7 @@ test.each<[string, (worker: FakeDocument, drain: ReturnType<typeof drainSyncWork
   window.document.machine.on(SYNC_WORKER_SHUTDOWN_CHANNEL, (message) => received.push(message))
   drainSyncWorker(window, ipc, clock).cancelWait()
   const drain = drainSyncWorker(window, ipc, clock)
-  // An answer to the first request doesn't count for the second.
+  // This answers the first request to shut down, so the second one must go on waiting.
   window.document.machine.send(SYNC_WORKER_SHUTDOWN_CHANNEL, { id: received[0]!.id, phase: 'drained' })
   clock.pass(29_999)
   act(window.document, drain)

@@ -15,23 +15,26 @@ const granted = simple('success')
 const workerStopped = simple('error: Sync worker stopped before completing the request')
 const ownedElsewhere = simple('error: Workout start belongs to another document')
 
-/** Keeps the sync worker idle from before a workout starts until its ride is over. */
+/** Keeps the sync worker from synchronising, from before a workout starts until its ride is over. */
 interface Hold {
   id: string
-  /** Document that has asked for the hold; undefined for the main process. */
+  /** Document that has asked the sync worker to pause; undefined for the main process. */
   owner?: Document
-  /** Ids of the rides that were loaded since the hold began. */
+  /** Ids of the rides that were loaded since the sync worker was asked to pause. */
   seenRideIds: Set<string>
   stopObserving(): void
 }
 
 /**
- * Observes all requests to the sync worker, so that a workout can start even while the worker hangs or is gone. A lost worker is restarted
- * when no ride is loaded.
+ * Lets a workout start even if the sync worker, which has to pause for it, hangs or has crashed: then this class answers in its place. A
+ * crashed worker is restarted when no ride is loaded.
  */
 export class WorkoutStartCoordinator {
   readonly #workers = new Set<SyncWorkerProcess>()
-  /** Workers that were never loaded, each with the earlier workers that must release the database first. */
+  /**
+   * New sync workers whose page hasn't been loaded yet. Each waits until the earlier workers listed here have ended and so released the
+   * database.
+   */
   readonly #unloaded = new Map<SyncWorkerProcess, readonly SyncWorkerProcess[]>()
   readonly #requests = new Set<BusRequest>()
   readonly #holds = new Map<string, Hold>()
@@ -57,11 +60,11 @@ export class WorkoutStartCoordinator {
     messageBus.subscribe(MessageType.DidLogout, () => this.stop())
   }
 
-  /** Loads the new window as soon as earlier workers have released the database. */
+  /** Adds the window of a new sync worker. Its page is loaded as soon as earlier sync workers have ended and so released the database. */
   attach(window: BusWindow & SyncWorkerWindow) {
     this.#stopping = false
     const load = () => {
-      // A worker that is still starting can't receive requests, so they wait until it's ready.
+      // Requests to a sync worker that is still starting are kept until it's ready.
       this.messageBus.attach(window)
       this.messageBus.pause(window)
       window.load()
@@ -84,7 +87,7 @@ export class WorkoutStartCoordinator {
     this.#loadFirstTime()
   }
 
-  /** Stops all workers, as there's nothing to synchronise without a member. They stay down until the next `attach`. */
+  /** Stops all sync workers after a sign-out, as there is nothing to synchronise without a member. They aren't restarted. */
   stop() {
     this.#stopping = true
     for (const hold of this.#holds.values()) hold.stopObserving()
@@ -168,7 +171,7 @@ export class WorkoutStartCoordinator {
     this.#restartWhenIdle()
   }
 
-  /** Answers waiting requests while no worker runs. Nothing is being synchronised then, so a workout can start. */
+  /** Answers the requests that wait for a sync worker, if none is running. Nothing is being synchronised then, so a workout can start. */
   #answerForLost() {
     if (this.#stopping || !this.#areAllDown()) return
     const isWanted = [...this.#workers].some(({ enabled }) => enabled)
@@ -178,7 +181,10 @@ export class WorkoutStartCoordinator {
     })
   }
 
-  /** Whether the ride that the request names has been loaded, if it names one. The hold lasts until then. */
+  /**
+   * A request to end the sync worker's pause may name a ride. Answers whether that ride has been loaded since the pause began; true if none
+   * is named.
+   */
   #hasSeenRide(message: StartRequest) {
     const rideId = message.type === SyncReleaseWorkoutStart ? message.completedRideId : undefined
     const hold = this.#holds.get(message.holdId)

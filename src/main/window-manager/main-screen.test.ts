@@ -6,7 +6,7 @@ import { Ipc } from '../../platform/main/ipc'
 import type { Rectangle, WindowState } from '../../platform/main/window'
 import { MainScreenService, stripHeight } from './main-screen'
 
-/** Fake window that applies all bounds and states at once. */
+/** Fake window that changes its place, size and state at once when it's told to. */
 class FakeScreenWindow extends EventEmitter {
   closed = false
   state: WindowState = 'normal'

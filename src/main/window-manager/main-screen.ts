@@ -8,20 +8,23 @@ import type { Window, WindowState } from '../../platform/main/window'
 import type { AuxiliaryWindows } from './auxiliary'
 import { minimumSize, screenOf } from './placement'
 
-/** Height of the strip in pixels. On Windows and macOS it includes the title bar that the system adds. */
+/**
+ * Height in pixels of the main window while it's a strip at the lower edge of the screen. On Windows and macOS it includes the system's
+ * title bar.
+ */
 export const stripHeight = { win32: 182, darwin: 178 }[process.platform as string] ?? 150
 
 /** Switches the main window between its normal size and a strip at the lower edge of the screen. */
 export class MainScreenService {
   mode = WindowDisplayMode.Normal
   #stateBefore: WindowState = 'normal'
-  /** Bounds of the window when it was last neither a strip nor maximised. */
+  /** Place and size of the main window when it was last neither maximised nor a strip at the lower edge of the screen. */
   #normalBounds
   readonly #listening = new DisposerBag()
 
   constructor(
     private readonly mainWindow: Window,
-    /** Window for dialogs. It's replaced by a new one when the user closes it. */
+    /** Window for dialogs. When the user closes it, a new one takes its place. */
     public detachedModal: Window,
     messageBus: MainMessageBus,
     private readonly auxiliary: AuxiliaryWindows,
@@ -36,7 +39,8 @@ export class MainScreenService {
       } else if (now.height !== stripHeight) mainWindow.setBounds({ ...now, y: before.y, height: stripHeight })
     })
     mainWindow.on('document', () => {
-      // The page before may have crashed while the window was a strip and a dialog was open.
+      // The main window has a new page. The old one may have crashed while the window was a strip or showed a dialog, and the new one
+      // doesn't know that.
       this.setNormal()
       this.detachedModal.hide()
     })
@@ -74,7 +78,7 @@ export class MainScreenService {
     mainWindow.setMinSize(minimumSize.width, minimumSize.height)
     mainWindow.setFrame(true)
     mainWindow.setOnTop(false)
-    // The bounds are set before maximising, too, as a maximised window returns to them later.
+    // A maximised window also gets its normal place and size, to which it returns when the user restores it.
     mainWindow.setBounds(this.#normalBounds)
     if (this.#stateBefore === 'maximized' || (this.#stateBefore === 'fullscreen' && restoreFullScreen))
       mainWindow.setState(this.#stateBefore)
@@ -82,7 +86,7 @@ export class MainScreenService {
     this.modeChanged(this.mode)
   }
 
-  /** `source` names the caller in crash reports. */
+  /** Shows the window for dialogs. `source` names the calling code in crash reports. */
   showDetachedModal(source: string) {
     if (this.detachedModal.closed) return this.#report('showDetachedModal', source)
     this.detachedModal.show()

@@ -3,14 +3,14 @@ import type { Rectangle } from '../../platform/main/window'
 
 export const minimumSize = { width: 960, height: 640 }
 
-/** Place of a window when it was last visible. */
+/** Place, size and state of a window when it was last visible. */
 export interface WindowPlace {
   isMaximized: boolean
-  /** Bounds of the window before it was maximised. */
+  /** Place and size of the window. If it's maximised, those from before that. */
   bounds: Rectangle
 }
 
-/** Place in the middle of the screen, no larger than the login page needs. */
+/** Place for a window that has never been opened: in the middle of the screen, and no larger than the login page needs. */
 export function defaultPlace({ workArea }: Pick<Screen, 'workArea'>): WindowPlace {
   const width = clamp(workArea.width, minimumSize.width, 1024)
   const height = clamp(workArea.height, minimumSize.height, 768)
@@ -19,7 +19,7 @@ export function defaultPlace({ workArea }: Pick<Screen, 'workArea'>): WindowPlac
   return { isMaximized: false, bounds: { x, y, width, height } }
 }
 
-/** Place for a new window: the stored one, as far as it's valid and fits on the current screens. */
+/** Place for a new window. It's the stored one, unless that is invalid or no longer fits on the computer's screens. */
 export function placeFor(stored: unknown, screens: readonly Screen[]): WindowPlace {
   const usual = defaultPlace(primaryOf(screens))
   const { isMaximized, bounds } = recordOf(stored)
@@ -46,7 +46,7 @@ function fitted(bounds: Rectangle, area: Rectangle): Rectangle {
   return { x: start(bounds.x, width, area.x, area.width), y: start(bounds.y, height, area.y, area.height), width, height }
 }
 
-/** Rounds a coordinate. Undefined for numbers beyond 32 bits, which the system can't use. */
+/** Rounds a window's coordinate. Undefined for numbers beyond 32 bits, which the system can't use. */
 const coordinate = (value: unknown) => (typeof value === 'number' && Math.abs(value) < 2 ** 31 ? Math.round(value) : undefined)
 
 const recordOf = (value: unknown): Record<string, unknown> => (typeof value === 'object' && value !== null ? { ...value } : {})

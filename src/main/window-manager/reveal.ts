@@ -1,23 +1,26 @@
 import { once } from 'node:events'
 import type { Window, WindowState } from '../../platform/main/window'
 
-/** Shows a window in front of the others, in the state `as` or else in its last one. Resolves when it's visible. */
+/**
+ * Shows a window in front of all others. It's normal or maximised as `as` says; without `as` it's as it was last. Resolves when it's
+ * visible.
+ */
 export async function showWindow(window: Window, as?: WindowState) {
   const listening = new AbortController()
   const change = isSeen(window) || Promise.race([once(window, 'state', listening), once(window, 'closed', listening)])
   if (as) window.setState(as)
   window.show()
   await change
-  // Removes the listeners, as login and main window are shown many times.
+  // Removes this call's event listeners. They would pile up otherwise, as the login window and the main window are shown many times.
   listening.abort()
 }
 
 /**
- * Gives a window the place and size of another one that it will replace, and returns a function that shows it. That function answers false
- * if the window has closed, or if the other one has and `withoutSource` is false.
+ * Gives the window `target` the place and size of `source`, which it will replace, and returns a function that shows it. That function
+ * answers false if `target` has closed, or if `source` has closed and `withoutSource` is false.
  */
 export function revealInPlaceOf(source: Window | undefined, target: Window, withoutSource = false): () => Promise<boolean> {
-  // A hidden or minimised window has no place to take over.
+  // If `source` is hidden or minimised, `target` keeps its own place.
   const as = source && isSeen(source) ? source.state : undefined
   if (source && as && !target.closed) {
     if (as === 'normal') target.setBounds(source.bounds)

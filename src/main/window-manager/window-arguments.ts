@@ -1,12 +1,15 @@
 import { forcedUiDirection } from '../../core/command-line'
 import { app } from '../../platform/main/app'
 
-/** Arguments that the program of each window finds in `machine.args`. */
+/** Command-line arguments for the program of each window, which finds them in `machine.args`. */
 export const windowArguments = () => [`--document-dir=${documentDirection()}`]
 
 const writtenFromRight = ['ar', 'he', 'fa', 'ur', 'yi', 'ps', 'sd', 'ckb', 'ug']
 
-/** Writing direction of all windows. It follows the system's language, unless the command line asks for "ltr" or "rtl". */
+/**
+ * Whether texts in all windows run from left to right or from right to left. That follows the system's language, unless the command line
+ * asks for "ltr" or "rtl".
+ */
 export function documentDirection(forced = forcedUiDirection(), locale = app.locale()): 'ltr' | 'rtl' {
   if (forced === 'ltr' || forced === 'rtl') {
     console.log(`>> Forcing document dir to ${forced} based on command line switch`)

@@ -14,17 +14,19 @@ import { showWindow } from './reveal'
 import { windowArguments } from './window-arguments'
 
 const stateFile = 'window_state.json'
-/** Milliseconds without movement after which a window's place is stored. */
+/** A window's place is stored when the window hasn't moved for this many milliseconds. */
 const restAfter = 500
 
-/** Login and main window share one stored place, as they replace each other at sign-in and sign-out. */
+/**
+ * Key under which the place is stored. The login window and the main window share it, as they replace each other at sign-in and sign-out.
+ */
 const stateKey = 'main'
 
-/** Opens the login window and the main window where the user left them. */
+/** Opens the login window and the main window at the place where the user last left them. */
 export class WindowManager {
-  /** Emits the bounds of the screen on which a window has stopped moving. */
+  /** Emits an event when a window has stopped moving, with the bounds of the screen on which it is now. */
   readonly restsOn = new SimpleEmitter<Rectangle>()
-  /** Emits each new window before its page is loaded. */
+  /** Emits an event for each new window, before the window's page is loaded. */
   readonly opens = new SimpleEmitter<Window>()
   #places: Record<string, unknown> = {}
   #screens: readonly Screen[] = []
@@ -38,7 +40,7 @@ export class WindowManager {
     private readonly clock = systemClock,
   ) {}
 
-  /** Reads the screens and the stored places. The browser must have started, as it knows the screens. */
+  /** Reads the list of screens and the stored places of windows. The browser must be running, as it knows the screens. */
   async init() {
     const look = async () => void (this.#screens = await this.application.screens())
     this.application.on('screens-changed', () => void look())
@@ -65,7 +67,10 @@ export class WindowManager {
     return window
   }
 
-  /** Turns the storing of places off while the main window is a strip, as it shouldn't open there again. */
+  /**
+   * Turns off that the main window's place is stored. Used while it's a strip at the lower edge of the screen, as it shouldn't open like
+   * that next time.
+   */
   keepPlace(on: boolean) {
     this.#keepsPlace = on
   }
@@ -75,7 +80,7 @@ export class WindowManager {
     const before = this.#places[stateKey] ?? defaultPlace(primaryOf(this.#screens))
     this.#places[stateKey] = { ...(before as WindowPlace), ...place }
     try {
-      // Written synchronously, because the process may end right after the window has closed.
+      // The file is written synchronously, because the process may end right after the window has closed.
       this.fileSystem.writeSync(stateFile, JSON.stringify(this.#places))
     } catch (error) {
       this.log.log('Error writing window states', error)
@@ -125,8 +130,8 @@ export class WindowManager {
 }
 
 /**
- * Whether to open a window's developer tools. Never in a release. The main window has them while its screens come from a development
- * server, other windows with `--devtools=login,sync`.
+ * Whether a window opens together with its developer tools. Never in a release. The main window does so while its screens come from a
+ * development server, other windows if the command line names them: `--devtools=login,sync`.
  */
 export function devToolsWanted(role: string, argv?: readonly string[], isRelease = config.isRelease): boolean {
   const wanted = commandLineValue('devtools', argv)

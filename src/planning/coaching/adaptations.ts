@@ -16,7 +16,7 @@ import type { PlannedActivity } from '../planned-activity'
 import { annotationFrom, type CalendarWriter, storeChanges } from '../scheduling/calendar-writer'
 import { plannedActivityFields } from '../web-records'
 
-/** Changes to a plan that the web service proposes. None of them is stored. */
+/** Changes to a training plan that the web service proposes. The calendar doesn't contain them yet. */
 export interface ProposedChanges {
   activities: PlannedActivity[]
   annotations: PlannedActivityGroup[]
@@ -25,22 +25,22 @@ export interface ProposedChanges {
 }
 
 export interface AdaptationStatus extends ProposedChanges {
-  /** Id of the plan; empty when there's nothing to adapt. */
+  /** Id of the plan to change; empty if no change is proposed. */
   customPlanId: string
   adaptationType: AdaptationType
-  /** Ids of planned activities that would change. */
+  /** Ids of the planned activities that the proposal would change. */
   pendingActivities: string[]
   deletedPlannedActivitiesRampTestDays: unknown[]
 }
 
-/** A workout that the member has refused, and the one that they keep. */
+/** A workout that the web service has proposed and the member has refused, and the planned one that they keep instead. */
 export interface RefusedWorkout {
   originalWorkoutId: number
   suggestedWorkoutId: number
   workoutDate: DateTime
 }
 
-/** Adapts the member's plan to what they did, missed or can't do. */
+/** Adapts the member's training plan to what they did, what they missed and when they have no time. */
 export class PlanAdaptationService {
   constructor(
     private readonly db: Pick<AppDbContext, 'annotations' | 'calendarRecurrences' | 'plannedActivities'>,
@@ -53,8 +53,8 @@ export class PlanAdaptationService {
   ) {}
 
   /**
-   * Asks the web service which changes the plan needs. Null means to ask again later: the web service can't be reached, or doesn't know yet
-   * how the last ride went.
+   * Asks the web service which changes it proposes for the plan. Null means to ask again later: the service can't be reached, or doesn't
+   * know yet how the last ride went.
    */
   async adaptStatus(): Promise<AdaptationStatus | null> {
     if (!this.online.isOnline || this.rideStatus.isPolling || this.surveys.isPolling) return null
@@ -76,7 +76,7 @@ export class PlanAdaptationService {
     return this.#proposed(await this.client.adaptOverview(customPlanId))
   }
 
-  /** Adapts the plan. Answers null when that failed. */
+  /** Lets the web service change the plan as it has proposed. Answers null when that failed. */
   async adaptCustomPlan(customPlanId: string, deletedWorkoutsToKeep: readonly string[]): Promise<PlanChanges | null> {
     try {
       return await this.#change(() => this.client.adaptCustomPlan(customPlanId, deletedWorkoutsToKeep))
@@ -99,8 +99,8 @@ export class PlanAdaptationService {
   }
 
   /**
-   * Refuses one proposed workout; without `refused`, all proposed changes. Never throws: after a failure the web service proposes them
-   * again.
+   * Tells the web service that the member refuses one proposed workout or, without `refused`, all proposed changes. Never throws: after a
+   * failure the service just proposes them again.
    */
   async dismissAdaptations(refused?: RefusedWorkout | null): Promise<void> {
     const proposal = refused ? { ...refused, workoutDate: refused.workoutDate.toFormat('yyyy/M/d') } : undefined
@@ -116,7 +116,7 @@ export class PlanAdaptationService {
     return this.client.newAdaptStatus()
   }
 
-  /** Replaces a workout by the proposed one. Answers whether the web service accepted that. */
+  /** Replaces a planned workout by the one that the web service has proposed. Answers whether the service has accepted that. */
   async acceptRpeAdaptation(updatedPlannedActivityId: string, replacementWorkoutId: number): Promise<boolean> {
     try {
       await this.#send(() => this.client.acceptRpeAdaptation({ updatedPlannedActivityId, replacementWorkoutId }))
@@ -127,7 +127,7 @@ export class PlanAdaptationService {
     }
   }
 
-  /** Answers the id of a plan that has any of these days. */
+  /** Looks for a plan that has any day in this period, and answers its id. Null if there is none. */
   getOverlappingPlan(start: DateTime, end: DateTime): Promise<string | null> {
     return this.client.getOverlappingPlan(start, end)
   }
@@ -162,7 +162,7 @@ const nothingToAdapt: AdaptationStatus = {
   deletedPlannedActivitiesRampTestDays: [],
 }
 
-/** Rounds the durations of annotations to whole days. A change of summer time makes them an hour longer or shorter. */
+/** Rounds the durations of time off to whole days. They are an hour too long or too short if summer time begins or ends meanwhile. */
 function withWholeDays<Changes extends PlanChanges>(changes: Changes): Changes {
   const AddedOrModified = changes.Annotations.AddedOrModified.map((annotation) => {
     const days = Math.round(parseDuration(annotation.duration ?? '').as('days'))

@@ -6,7 +6,7 @@ import type { AppDbContext } from '../context'
 import type { CalendarWriter } from '../scheduling/calendar-writer'
 import { plannedActivityFields } from '../web-records'
 
-/** Analyses for administrators: what the web service expects of workouts, and how it assesses rides. */
+/** Data that only administrators see: how the web service expects workouts to go, and how it has rated rides. */
 export class AnalysisService {
   constructor(
     private readonly endpoint: AnalysisEndpoint,

@@ -13,7 +13,7 @@ import { type PlanPhase, plansFrom, plansFromRecords } from '../plans'
 /** The member's current and future plans. */
 export class PlanService {
   private plans: readonly PlanPhase[] = []
-  /** Counts requests, so that a late answer never replaces the answer to a newer request. */
+  /** Number of requests for plans so far. With it, a late answer is recognised and doesn't replace the answer to a newer request. */
   #asked = 0
   #answered = 0
 
@@ -32,7 +32,7 @@ export class PlanService {
     reaction(() => members.memberId, follow, { fireImmediately: true })
   }
 
-  /** Plans in the order of the web service. A plan that has ended disappears at midnight. */
+  /** The member's plans, in the order in which the web service lists them. A plan that has ended is left out from midnight on. */
   get memberPlans(): readonly PlanPhase[] {
     const { todaysDate } = this.members
     return todaysDate ? plansFrom(todaysDate, this.plans) : []
@@ -52,12 +52,12 @@ export class PlanService {
     return this.memberPlans.find(({ start }) => start <= todaysDate!)
   }
 
-  /** Whether today's plan was taken from the catalogue without changes. */
+  /** Whether the plan that applies today was taken from the catalogue without changes. */
   get isAdhocPlan(): boolean {
     return this.currentPlan?.discipline === CustomPlanDiscipline.AdHocPlan
   }
 
-  /** `id` is the plan's number in the catalogue. */
+  /** Answers the same for any plan. `id` is the plan's number in the catalogue. */
   isAdhocPlanByPlanId(id: number): boolean {
     return this.memberPlans.find(({ adHocPlanId }) => adHocPlanId === id)?.discipline === CustomPlanDiscipline.AdHocPlan
   }
@@ -67,12 +67,12 @@ export class PlanService {
     return !!plan && isTriathlon(plan.discipline)
   }
 
-  /** Fetches the plans again after one of them was changed. */
+  /** Fetches the member's plans again, after one of them was changed. */
   refresh(): Promise<void> {
     return this.fetchMemberPlans(true)
   }
 
-  /** Fetches the plans as soon as the web service can be reached. When that fails, they stay as they were. */
+  /** Fetches the member's plans as soon as the web service can be reached. When that fails, the plans known so far stay. */
   async fetchMemberPlans(forceUpdate = false): Promise<void> {
     const { memberId } = this.members
     const question = ++this.#asked
@@ -84,7 +84,7 @@ export class PlanService {
       if (!isWanted()) return
       this.#answered = question
       runInAction(() => (this.plans = plans))
-      // Without plans there's nothing left to adapt.
+      // Without a plan, there is none that could be adapted.
       if (!this.hasCurrentOrFuturePlans) {
         await this.settings.addOrUpdate(MemberSettingKey.NeedsAdaptation, false, { highPriority: true })
       }

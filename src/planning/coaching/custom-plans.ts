@@ -7,7 +7,9 @@ import { type PlanStyle, planStyle } from '../day-intensity'
 import type { PlanPhase } from '../plans'
 import type { PlanService } from './current-plans'
 
-/** The member's plans, for the calendar. They are fetched again after each full sync, which may bring another plan. */
+/**
+ * The member's training plans, for the calendar. They are fetched again after each full sync, as the member may have another plan by then.
+ */
 export class CustomPlansStore {
   constructor(
     private readonly plans: Pick<PlanService, 'memberPlans' | 'refresh'>,
@@ -24,7 +26,7 @@ export class CustomPlansStore {
     return this.plans.memberPlans
   }
 
-  /** Tells how the plan of this day distributes its hard days over the week. */
+  /** Finds the plan that applies on this day, and answers how it distributes its hard days over the week. */
   async styleOn(shownDay: DateTime): Promise<PlanStyle> {
     const day = utcDateOnly(shownDay)
     const isThen = ({ start, end }: { start: DateTime; end: DateTime }) => start <= day && day <= end

@@ -11,10 +11,10 @@ import { DayStatusService } from './day-status'
 
 const requests: string[] = []
 const { running } = serviceForTests({ log: (line) => requests.push(line), now: () => Date.parse('2026-03-10T20:00:00Z') })
-/** Sets the demo member's time zone. It's that of this computer otherwise, and in New Zealand the date would be a day later. */
+/** Sets the member's time zone to UTC. By default it's that of this computer, and in New Zealand the date would be a day later. */
 beforeAll(() => void running().member(demoMember.username, { tzdbIdentifier: 'UTC' }))
 
-/** Periods that were requested since the last call. */
+/** First and last days of the periods that were requested from the web service since the last call. */
 const periods = () => requests.splice(0).map((line) => [...line.matchAll(/Date=([\d-]{10})/g)].map(([, day]) => day).join(' to '))
 
 function open() {

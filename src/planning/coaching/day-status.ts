@@ -10,15 +10,18 @@ import type { MemberService } from '../../members/member-service'
 import type { MemberSettingService } from '../../members/member-settings'
 import { MemberSettingKey } from '../../members/setting-keys'
 
-/** Knows on which days the member should rest or take it easy. Methods take a day's date as it's shown, whatever its time zone. */
+/**
+ * Knows on which days the member should rest or take it easy, which the calendar shows as red and yellow days. Methods take a day as the
+ * calendar shows it, whatever its time zone.
+ */
 export class DayStatusService {
-  /** Status of each day, by dates such as "2026-03-04". */
+  /** For each day, whether the member should rest. The keys are dates such as "2026-03-04". */
   readonly #days = observable.map<string, DayStatus>({}, { deep: false })
-  /** First day whose status is loaded; null before the first load. */
+  /** First day for which it's known whether the member should rest; null before the first load. */
   #start: DateTime | null = null
   #firstLoad: Promise<void> | null = null
   #hasFailed = false
-  /** Number that rises with each reset. Answers to requests from before the last reset are ignored. */
+  /** Number that rises each time the loaded days are cleared. An answer to a request from before that is ignored. */
   #generation = 0
 
   constructor(
@@ -48,7 +51,7 @@ export class DayStatusService {
     return this.#colorOfToday === DayColor.Yellow
   }
 
-  /** Status of a day. Null until it's loaded, and always for members who have switched day statuses off. */
+  /** Tells whether the member should rest on a day. Null until that is loaded, and always for members who have switched this advice off. */
   getDayStatus(day: DateTime): DayStatus | null {
     return (this.isDayStatusEnabled && this.#days.get(day.toISODate()!)) || null
   }
@@ -59,8 +62,8 @@ export class DayStatusService {
   }
 
   /**
-   * Loads the statuses of the days around `shownDay`. If that fails, loaded statuses stay, and callers no longer wait for the next attempt,
-   * which may take just as long.
+   * Loads the advice to rest for the days around `shownDay`. If that fails, what was loaded before stays. Callers don't wait for the next
+   * attempt then, which may take just as long.
    */
   async fetchPeriodStatuses(shownDay: DateTime): Promise<void> {
     if (!this.isDayStatusEnabled || this.#firstLoad) return
@@ -77,7 +80,7 @@ export class DayStatusService {
     }
   }
 
-  /** Loads the statuses again after a ride, which changes the colours of the following days. */
+  /** Loads the advice to rest again after a ride, which changes how tired the member is on the following days. */
   async refresh(): Promise<void> {
     this.#startAnew()
     if (this.members.todaysDate) await this.fetchPeriodStatuses(this.members.todaysDate)
@@ -89,7 +92,7 @@ export class DayStatusService {
     runInAction(() => this.#days.clear())
   }
 
-  /** Fetches the member's settings for day statuses, as the web service stores them. */
+  /** Fetches the member's settings for the advice to rest, in the web service's format. */
   async fetchMemberConfig(): Promise<unknown> {
     return (await this.endpoint.getMemberConfig()).setting
   }
@@ -103,7 +106,10 @@ export class DayStatusService {
     return todaysDate ? this.getDayStatus(todaysDate)?.color : undefined
   }
 
-  /** Loads today's status right after sign-in, so that loading a workout on a red day brings a warning before the calendar was opened. */
+  /**
+   * Loads right after sign-in whether the member should rest today. So a hard workout brings a warning even if the calendar wasn't opened
+   * yet.
+   */
   async #loadToday(memberId: number) {
     const { members, online } = this
     await when(() => members.memberId !== memberId || (online.isOnline && members.todaysDate !== null))
@@ -116,7 +122,7 @@ export class DayStatusService {
     this.#firstLoad = null
   }
 
-  /** Loads the first period. It always includes today, also when the calendar opens on another month. */
+  /** Loads the first days. They always include today, also when the calendar opens on another month. */
   async #loadFirst(day: DateTime, generation: number) {
     const today = this.members.todaysDate ?? day
     const start = DateTime.min(day, today).minus({ years: 1 })

@@ -11,9 +11,9 @@ export interface RideSyncState {
   connections: readonly { authenticationType: ProviderAuthentication; type: ExternalService }[]
 }
 
-/** Knows which outside services the member has connected. No screen uses it yet. */
+/** Knows which services of other companies the member has connected to receive workouts or send rides. No screen uses it yet. */
 export class ProviderSyncState {
-  /** Null until the web service has answered. */
+  /** The connected services. Null until the web service has listed them. */
   rideSyncState: RideSyncState | null = null
 
   constructor(
@@ -46,7 +46,7 @@ export class ProviderSyncState {
     return this.isProviderConnected(ExternalService.Zwift)
   }
 
-  /** Whether the member connected the service before it used OAuth tokens. */
+  /** Whether the member connected this service long ago, when it didn't use OAuth tokens yet. */
   get hasWahooLegacyIntegration(): boolean {
     return this.#hasWahoo(ProviderAuthentication.Identity)
   }

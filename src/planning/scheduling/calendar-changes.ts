@@ -15,7 +15,7 @@ import type { CalendarWriter, Notices } from './calendar-writer'
 import type { PlanAdaptations } from './plan-adaptations'
 import type { RecurrenceSchedulingService } from './recurrence-scheduling-service'
 
-/** Endpoints of the web service that change the calendar. */
+/** Clients for those parts of the web service that change the calendar. */
 export interface CalendarClients {
   activities: Pick<
     PlannedActivitiesEndpoint,
@@ -39,7 +39,10 @@ export interface SchedulingServices {
   readonly log: TaggedLogger
 }
 
-/** Runs changes of the calendar, with a status for observers and banners for the member. */
+/**
+ * Base class for code that changes the calendar. It tells observers whether a change is running, and shows the member a banner with the
+ * result.
+ */
 export class CalendarChanges extends RequestStatusState {
   constructor(protected readonly services: SchedulingServices) {
     super()
@@ -57,7 +60,7 @@ export class CalendarChanges extends RequestStatusState {
     this.#show('operation failed', 'error', text)
   }
 
-  /** Sets the status to `Pending` during `work`, and then to `Success` or `Error`. */
+  /** Sets the observable status to `Pending` while `work` runs, and then to `Success` or `Error`. */
   protected change<T>(work: () => Promise<T>, onFailure: (error: unknown) => T): Promise<T> {
     this.setStatus(RequestStatus.Pending)
     return this.attempt(async () => {
@@ -77,9 +80,13 @@ export class CalendarChanges extends RequestStatusState {
     }
   }
 
-  /** Shows a change while the request runs. If that fails, the old row returns, as no sync would send the change. */
+  /**
+   * Shows a change on the calendar while the web service is still being asked for it. If the service can't be asked or refuses, the old row
+   * returns, as no later sync would send the change.
+   */
   protected async showFirst<R extends Keyed & { updated: DateTime }, T>(set: DbSet<R>, before: R, row: R, request: () => Promise<T>) {
-    // The row is dated a second early: if the application ends before the answer, the next sync replaces it by the service's row.
+    // The changed row gets a time one second before that of the old one. If the application ends before the web service has answered, the
+    // next sync replaces the row by the service's.
     await set.upsert({ ...row, updated: before.updated.minus({ seconds: 1 }) })
     try {
       return await request()

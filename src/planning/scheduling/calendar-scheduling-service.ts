@@ -14,11 +14,11 @@ import { failed, planDeleted, planNotDeleted, saved } from './messages'
 import { PlannedActivityScheduling, type SchedulingResult } from './planned-activity-scheduling'
 
 /**
- * Makes all changes to the member's calendar. Each goes to the web service first, whose answer is stored here. No method throws: the member
- * reads whether it worked.
+ * Makes all changes to the member's calendar. Each is sent to the web service first, and its answer is stored on this computer. No method
+ * throws: the member reads whether the change worked.
  */
 export class CalendarSchedulingService extends PlannedActivityScheduling {
-  /** Emits the group id of each plan that was deleted from the calendar. */
+  /** Emits an event when a plan was deleted from the calendar, with the id that all activities of the plan have in common. */
   readonly planDeleted = new SimpleEmitter<string>()
 
   // Plans
@@ -38,7 +38,7 @@ export class CalendarSchedulingService extends PlannedActivityScheduling {
     )
   }
 
-  /** Deletes a plan or a race of several days, but keeps time off. Answers whether it was deleted. */
+  /** Deletes a training plan, or a race that lasts several days, from the calendar. Time off stays. Answers whether that worked. */
   async deletePlanFromCalendar(groupId: string, kind: PlanKind | null = null): Promise<boolean> {
     const { db, clients, plans, writer } = this.services
     return this.change(
@@ -66,7 +66,7 @@ export class CalendarSchedulingService extends PlannedActivityScheduling {
     )
   }
 
-  /** Deletes the tips for the weeks of a plan. */
+  /** Deletes the tips that a training plan has put on the calendar for each week. */
   async deleteGroupedAnnotations(groupId: string, typeId: number): Promise<void> {
     const { db, clients, writer } = this.services
     await this.change(
@@ -89,14 +89,14 @@ export class CalendarSchedulingService extends PlannedActivityScheduling {
   // Triathlons
 
   /**
-   * Moves all legs of a triathlon, and the annotation from which forms take its day. If one can't be moved, all return to their old day.
-   * Shows no banner: that's up to the caller.
+   * Moves a triathlon to another day: its swim, ride and run, and the calendar entry for the whole event. If one of them can't be moved,
+   * all return to their old day. Shows no banner; the caller has to do that.
    */
   async moveTriathlon(leg: PlannedActivity, date: DateTime): Promise<SchedulingResult> {
     const { db, plans } = this.services
     const groupId = leg.plannedActivityGroupId!
     const ofGroup = await db.plannedActivities.where((row) => row.plannedActivityGroupId.is(groupId)).toArrayAsync()
-    // Clones keep the old values, while each write changes the stored objects.
+    // Copies of the stored activities keep their old values. The stored objects themselves change with each write.
     const legs = ofGroup.filter(({ isTriathlonStage }) => isTriathlonStage).map((stored) => stored.clone())
     const race = (await annotationsOfGroup(db, groupId)).find(({ isTriathlon }) => isTriathlon)?.clone()
     let answer: PlannedActivityChanges | undefined
@@ -128,7 +128,8 @@ export class CalendarSchedulingService extends PlannedActivityScheduling {
     }
     const areMoved = await Promise.all(moves.map(({ there }) => there()))
     if (areMoved.includes(false)) {
-      // Moves all of them back, even those whose move seems to have failed: perhaps only the answer was lost.
+      // Moves all parts of the triathlon back. That includes those whose move seems to have failed, as perhaps only the web service's
+      // answer was lost.
       if (areMoved.includes(true)) await Promise.all(moves.map(({ back }) => back()))
       return this.activityNotSaved(leg)
     }
@@ -139,7 +140,8 @@ export class CalendarSchedulingService extends PlannedActivityScheduling {
   // Annotations
 
   /**
-   * Answers whether the annotation was saved. With `optimisticUpdate`, a change to a stored one shows before the web service has answered.
+   * Saves a note, time off or another entry that is no activity, and answers whether that worked. With `optimisticUpdate`, the calendar
+   * shows the change before the web service has answered.
    */
   async addOrUpdateAnnotation(annotation: AnnotationRow, optimisticUpdate = false, showSuccess = true, showError = true): Promise<boolean> {
     const { db, clients, plans, writer } = this.services
@@ -187,14 +189,14 @@ export class CalendarSchedulingService extends PlannedActivityScheduling {
     )
   }
 
-  // Changes of whole weeks. No screen uses these methods yet.
+  // The methods below move whole weeks of the calendar. No screen uses them yet.
 
-  /** Moves everything from `startDate` on to earlier days. */
+  /** Moves everything that is planned from `startDate` on to earlier days. */
   pullCalendarWeek(startDate: DateTime, days: number): Promise<void> {
     return this.#changeWeeks(() => this.services.clients.weeks.pullWeeks(startDate, days), true)
   }
 
-  /** Moves everything from `startDate` on to later days. */
+  /** Moves everything that is planned from `startDate` on to later days. */
   pushCalendarWeek(startDate: DateTime, days: number): Promise<void> {
     return this.#changeWeeks(() => this.services.clients.weeks.pushWeeks(startDate, days))
   }
@@ -212,7 +214,10 @@ export class CalendarSchedulingService extends PlannedActivityScheduling {
     return this.#changeWeeks(() => this.services.clients.weeks.copyWeeks(from, to, days))
   }
 
-  /** Runs a change of whole weeks. The web service doesn't name what it has deleted, so a sync follows if `hasDeleted`. */
+  /**
+   * Asks the web service to move whole weeks of the calendar. Its answer doesn't name deleted activities, so a sync has to follow if
+   * `hasDeleted`.
+   */
   async #changeWeeks(request: () => Promise<CalendarChangeSet>, hasDeleted = false) {
     const { plans, sync, writer } = this.services
     await this.change(

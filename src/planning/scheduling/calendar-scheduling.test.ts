@@ -73,7 +73,7 @@ async function open() {
   const plan = (day: number, more = {}) =>
     db.plannedActivities.newObject(plannedRow(crypto.randomUUID(), { memberId, date: march(day), ...more }))
   const days = () => daysOn(db)
-  /** Days in March as a computer shows them that has just fetched everything from the service. */
+  /** Days in March with their activities, as a new computer shows them that fetches everything from the web service. */
   const atService = async () => {
     const other = await openTestContext()
     other.signIn(memberId)
@@ -88,7 +88,7 @@ async function open() {
   return { db, memberId, http, time, activities, scheduling, series, rides, shown, sync, dialogs, plan, days, atService }
 }
 
-/** All days in March with an activity, such as "5 Ride". Days of series are included. */
+/** All days in March that have an activity, such as "5 Ride", including the days of repeated activities. */
 async function daysOn(db: AppDbContext) {
   const alone = await db.plannedActivities.toArrayAsync()
   const repeated = (await db.calendarRecurrences.toArrayAsync()).flatMap((one) => one.plannedActivities)
@@ -96,7 +96,7 @@ async function daysOn(db: AppDbContext) {
   return sorted.map(({ date, name }) => `${date.day} ${name}`)
 }
 
-/** The day with this index in the only series. */
+/** The day with this number in the test's only series, which repeats an activity. */
 async function dayOf(db: AppDbContext, index: number): Promise<PlannedActivity> {
   const [series] = await db.calendarRecurrences.toArrayAsync()
   return series!.plannedActivities.find(({ recurrenceIndex }) => recurrenceIndex === index)!
@@ -119,7 +119,7 @@ test('a ride can be planned, repeated, moved on one day and ended without a chan
   expect(result.status).toBe(RequestStatus.Pending)
   expect(await days()).toEqual(['5 Ride', '7 Ride', '13 Moved', '14 Ride', '19 Ride', '21 Ride'])
 
-  // This day becomes a single activity and ends the series, even though it was moved beyond the next day.
+  // The last day of the series is changed and moved to 22 March. It becomes a single activity, and the series ends before it.
   const last = (await dayOf(db, 4)).clone({ date: march(22), name: 'Last' })
   await scheduling.addOrUpdatePlannedActivity(last, { scope: RecurrenceEditScope.EndSeries })
   expect(await days()).toEqual(['5 Ride', '7 Ride', '13 Moved', '14 Ride', '22 Last'])
@@ -278,7 +278,7 @@ test('a series is split only once, however often the member clicks and whatever 
   const expected = ['5 Tuesdays', '12 New', '19 New', '26 New']
   expect({ days: await days(), atService: await atService() }).toEqual({ days: expected, atService: expected })
 
-  // If the answer is lost, only a sync brings the new series.
+  // The web service makes a new series, but its answer is lost. Only the next sync brings that series to this computer.
   running().set({ lose: { path: 'v2/calendarrecurrences/thisandfuture', times: 1 } })
   const last = (await db.calendarRecurrences.toArrayAsync()).flatMap((one) => one.plannedActivities).find(({ date }) => date.day === 26)!
   expect({ change: await change(last, 'Last'), shownCount: shown.length }).toEqual({ change: RequestStatus.Pending, shownCount: 1 })
@@ -289,7 +289,10 @@ const { ThisOnly, ThisAndFuture } = RecurrenceEditScope
 
 const changedMeanwhile = 'This workout has changed in the meantime. Your calendar will be updated.'
 
-/** What another computer has done on 8 March, in a daily series from 5 to 9 March. "The rest" begins on that day. */
+/**
+ * What another computer did before, to a series that repeats an activity daily from 5 to 9 March. It changed 8 March, or "the rest" from
+ * that day on.
+ */
 type Theirs = 'has changed the rest' | 'has deleted the rest' | 'has changed the day' | 'has deleted the day'
 
 test.each<[theirs: Theirs, mine: 'changes' | 'deletes' | 'moves', RecurrenceEditScope, day: number, isTaken: boolean, expected: string]>([

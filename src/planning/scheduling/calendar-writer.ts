@@ -15,15 +15,15 @@ import { annotationFields, calendarRecurrenceFields, plannedActivityFields } fro
 
 export interface Notice {
   type: 'success' | 'error'
-  /** Text for the member, translated or still in English. */
+  /** Text of the notice, translated or still in English. */
   text: string
   onClose: () => void
-  /** Label of a button for the member's next step. */
+  /** Text of the notice's button for what the member can do next. Without it there is no such button. */
   primaryActionText?: string
   primaryAction?: () => void
 }
 
-/** The banner at the top of the window. It shows only the latest notice. */
+/** The banner at the top of the window, with a notice for the member. A new notice replaces the old one. */
 export interface Notices {
   show(id: string, props: Notice): void
   hide(): void
@@ -31,7 +31,7 @@ export interface Notices {
 
 export const INotices = token<Notices>('INotices')
 
-/** Changes the calendar: first at the web service, then here according to its answer. */
+/** Sends changes of the calendar to the web service, and stores its answers on this computer. */
 export class CalendarWriter {
   constructor(
     private readonly db: Pick<AppDbContext, 'annotations' | 'calendarRecurrences' | 'plannedActivities'>,
@@ -41,8 +41,8 @@ export class CalendarWriter {
   ) {}
 
   /**
-   * Throws only if the web service refused the change, or if its answer was lost. Failing to store an answer doesn't throw: a sync brings
-   * the rest. With `inBackground` the member isn't told when the service can't be reached.
+   * Sends a change and stores the answer. Throws only if the web service refused the change or its answer was lost, not if the answer can't
+   * be stored: a sync brings the rest. With `inBackground` the member isn't told when the service can't be reached.
    */
   async write<Answer>(
     request: () => Promise<Answer>,
@@ -74,8 +74,8 @@ export class CalendarWriter {
 }
 
 /**
- * Retries a request once if the connection failed, since only the answer may have been lost. Sending or deleting an activity or a series
- * twice does no harm.
+ * Sends a request again if the connection failed, but only once. Perhaps only the answer was lost, but saving or deleting something on the
+ * calendar twice does no harm.
  */
 export async function askAgain<T>(request: () => Promise<T>): Promise<T> {
   try {
@@ -87,7 +87,7 @@ export async function askAgain<T>(request: () => Promise<T>): Promise<T> {
   }
 }
 
-/** Stores the web service's changes to the calendar. Items that it lists as both changed and deleted stay. */
+/** Stores the changes of the calendar that the web service has answered. Items that it lists both as changed and as deleted stay. */
 export async function storeChanges(
   db: Pick<AppDbContext, 'annotations' | 'calendarRecurrences' | 'plannedActivities'>,
   { Activities, Annotations, Recurrences }: Partial<CalendarChangeSet>,

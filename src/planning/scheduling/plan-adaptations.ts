@@ -9,50 +9,52 @@ import type { PlanBuilderInput } from '../plans'
 import type { Notices } from './calendar-writer'
 import { failed } from './messages'
 
-/** Question to the member when a change to the calendar affects their plan. */
+/** What a dialog needs to ask the member whether their training plan should be adapted to a change of the calendar. */
 export interface PlanAdaptation {
-  /** True when a part of the plan was changed or deleted; false when a new event could join the plan. */
+  /** True if a part of the training plan was changed or deleted; false if a new event could become part of the plan. */
   isDelete: boolean
   wouldExtendPlan: boolean
-  /** Name of the plan; empty when it isn't known. */
+  /** Name of the training plan that would be adapted; empty if it isn't known. */
   planName: string
   currentEnd: string
   newEnd: string
   /** Runs when the member answers "Yes". */
   primaryAction: () => unknown
-  /** Runs when the member answers "No" or closes the dialog. */
+  /** Called when the member answers "No" or closes the dialog. */
   secondaryAction: () => void
 }
 
 export interface PlanDialogs {
-  /** Shows the question, and returns a function that closes it. That function leaves a newer question open. */
+  /**
+   * Shows the dialog that asks whether to adapt the training plan. Returns a function that closes it, but not a newer dialog of this kind.
+   */
   adaptPlan(adaptation: PlanAdaptation): () => void
 }
 
 export const IPlanDialogs = token<PlanDialogs>('IPlanDialogs')
 
-/** Changes the plans that were built for the member. */
+/** Changes training plans that the web service has built for the member. */
 export interface PlanBuilder {
   fetchCustomPlan(customPlanId: string): Promise<{ planBuilderInput: PlanBuilderInput | null; stageEvents: readonly unknown[] } | null>
-  /** Answers whether the web service accepted the change. */
+  /** Sends other choices of the member for a training plan. Answers whether the web service has changed the plan. */
   updateCustomPlan(change: { customPlanId: string; input: PlanBuilderInput }): Promise<boolean>
-  /** Answers the id of the plan that now contains the race. */
+  /** Makes a race on the calendar part of a training plan. Answers the id of that plan. */
   addRaceToCustomPlan(activityId: string): Promise<string | null>
 }
 
 export const IPlanBuilder = token<PlanBuilder>('IPlanBuilder')
 
-/** Pages on which members change plans by hand. */
+/** Pages on which members can change a training plan by themselves. */
 export interface PlanPages {
-  /** Opens a plan in the application's window. */
+  /** Opens the page of a training plan inside the application. */
   openFor(customPlanId: string, activityId: string): void
-  /** Opens the plan's races in the browser. */
+  /** Opens the page with the races of a training plan in the browser. */
   openRaces(customPlanId: string): void
 }
 
 export const IPlanPages = token<PlanPages>('IPlanPages')
 
-/** Offers to adapt the member's plan after a change to the calendar, and does so. */
+/** Asks the member after a change of the calendar whether their training plan should be adapted to it, and does so. */
 export class PlanAdaptations {
   constructor(
     private readonly db: Pick<AppDbContext, 'annotations' | 'plannedActivities'>,
@@ -64,8 +66,8 @@ export class PlanAdaptations {
   ) {}
 
   /**
-   * Asks whether to adapt a plan, if `customPlanId` names one. `activityId` is an event that could join the plan, `groupId` a stage race or
-   * another plan that was deleted from the calendar.
+   * Asks the member whether to adapt a training plan, if `customPlanId` names one. `activityId` is an event that could become part of the
+   * plan; `groupId` is a stage race or another plan that was deleted from the calendar.
    */
   async adjustCustomPlan(
     customPlanId: string | null | undefined,
@@ -86,7 +88,7 @@ export class PlanAdaptations {
       else this.notices.show('operation failed', { type: 'error', text: failed.other, onClose: () => this.notices.hide() })
     }
     const close = this.dialogs.adaptPlan({
-      // The plan's new end is known only when an event joins it.
+      // With a new event, the dialog also says when the training plan would end.
       isDelete: !activityId,
       wouldExtendPlan: wouldExtendPlan && !!activityId,
       planName: '',
@@ -98,7 +100,8 @@ export class PlanAdaptations {
     })
   }
 
-  // Each of these methods answers whether the plan was adapted. Members change plans with stage races by hand, on a page.
+  // The methods below adapt a training plan, and answer whether that worked. A plan with stage races can't be adapted automatically, so
+  // they open a page for the member.
 
   async #addRace(customPlanId: string, activityId: string): Promise<boolean> {
     const plan = await this.builder().fetchCustomPlan(customPlanId)
@@ -112,7 +115,10 @@ export class PlanAdaptations {
     return !!joined
   }
 
-  /** Sends the plan's input again, so that the web service adapts the plan to its changed races and days. */
+  /**
+   * Sends the member's choices for the training plan once more. The web service then builds the plan around the races and days as they are
+   * now.
+   */
   async #reapply(customPlanId: string): Promise<boolean> {
     const plan = await this.builder().fetchCustomPlan(customPlanId)
     if (!plan?.planBuilderInput) return false
@@ -129,7 +135,7 @@ export class PlanAdaptations {
     const { annotations, plannedActivities } = this.db
     const starts = await annotations.where((row) => row.typeId.is(AnnotationType.CustomPlanStart)).toArrayAsync()
     const plan = starts.find((start) => start.customPlanId === customPlanId)
-    // A plan that was built on another computer may not be synchronised completely yet.
+    // A training plan that was built on another computer may not have been synchronised completely yet, so it's fetched.
     const fetched = !plan && activityId ? await this.builder().fetchCustomPlan(customPlanId) : null
     const planName = plan?.title ?? fetched?.planBuilderInput?.name ?? ''
     if (!plan?.plannedActivityGroupId) return { planName }
@@ -141,9 +147,9 @@ export class PlanAdaptations {
   }
 }
 
-/** Plan id in answers that concern no plan. */
+/** Id of a training plan in those answers of the web service that concern no plan. */
 const noPlan = '00000000-0000-0000-0000-000000000000'
-/** Formats a date. Only English puts the month first. */
+/** Formats a date as text. Only English puts the month before the day. */
 const textOf = (day: DateTime | undefined) =>
   (displayLanguage() === Locale.English
     ? day?.toFormat('MM-dd-yyyy')

@@ -6,7 +6,9 @@ import type { PlannedActivityService } from '../planned-activities'
 import { asPlanned } from '../planned-activity'
 import type { CalendarSchedulingService } from './calendar-scheduling-service'
 
-/** Reveals a planned workout that was hidden from the member, or replaces it. Throws when that can't be saved. */
+/**
+ * Shows a workout to the member that the training plan has hidden until now, or replaces it by another. Throws when that can't be saved.
+ */
 export class PlannedActivityRevealer {
   constructor(
     private readonly planned: Pick<PlannedActivityService, 'get'>,
@@ -14,7 +16,7 @@ export class PlannedActivityRevealer {
     private readonly workouts: Pick<WorkoutStore, 'fetchById' | 'originalWorkoutGetter'>,
   ) {}
 
-  /** Answers the new workout's name; "" when it isn't known. */
+  /** Replaces a planned workout. Answers the new workout's name; "" if it isn't known. */
   async replacePlannedActivity(id: string, workoutId: number): Promise<string> {
     const workout = await this.workouts.fetchById(workoutId)
     const original = workout?.isOutside ? this.workouts.originalWorkoutGetter(workoutId) : null

@@ -3,8 +3,8 @@ import type { PlannedActivity } from '../planned-activity'
 import { failed } from './messages'
 
 /**
- * Reason why a series can't go on from this activity's day, as a text to translate. Null if it can, or if `scope` includes only this day.
- * Forms and dragging ask this before they save.
+ * Reason why a repeated activity can't be saved from this day on, as a text to translate. Null if it can, or if `scope` says that only this
+ * day changes. Forms and dragging ask this before they save.
  */
 export function seriesFault(
   { calendarRecurrence, date }: Pick<PlannedActivity, 'calendarRecurrence' | 'date'>,

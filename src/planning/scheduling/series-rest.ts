@@ -4,23 +4,26 @@ import type { CalendarRecurrence } from '../calendar-recurrence'
 import { weekDayOf, weekDaysAfterDayMoved } from '../occurrences'
 import type { PlannedActivity } from '../planned-activity'
 
-/** All days of a series, including excluded ones. */
+/** All days on which a series repeats its activity, including those that were deleted. */
 const allDays = (series: CalendarRecurrence) => series.clone({ excludedIndices: [] }).plannedActivities
 
-/** Finds an activity's day in a series by its index, even if the activity was moved or the day is excluded. */
+/**
+ * Finds the day of a series to which an activity belongs. It's found by its number, even if the activity was moved or the day was deleted.
+ */
 export const dayIn = (series: CalendarRecurrence, { recurrenceIndex }: PlannedActivity): PlannedActivity | undefined =>
   allDays(series).find((day) => day.recurrenceIndex === recurrenceIndex)
 
 export interface RestOfSeries {
-  /** The new series, which goes on from the changed day. */
+  /** The new series, which begins with the day that the member has changed. */
   rest: CalendarRecurrence
-  /** First day of the old series that the new one replaces. */
+  /** First day of the old series that is replaced by the new one. */
   firstReplaced: DateTime
 }
 
 /**
- * Computes how a series goes on from a changed or moved activity. `latest` is the series at the web service, `known` the one on this
- * computer, and `edited` what the member wants. An end that the member hasn't changed is taken from `latest`.
+ * When the member changes or moves an activity together with all later days of its series, this computes the new series for them. `latest`
+ * is the series at the web service, `known` the one on this computer, and `edited` what the member wants. If the member hasn't changed when
+ * it ends, that is taken from `latest`.
  */
 export function restOfSeries(
   latest: CalendarRecurrence,
@@ -30,7 +33,8 @@ export function restOfSeries(
 ): RestOfSeries {
   const { date } = activity
   const originalDate = dayIn(latest, activity)!.date
-  // An activity that moved to an earlier day starts the new series there. Otherwise both series would have the days in between.
+  // If the activity was moved to an earlier day, the new series starts there and also replaces the days in between. Otherwise both series
+  // would have them.
   const replaced = latest.plannedActivities.find((day) => day.date >= date && day.date < originalDate) ?? activity
   const firstReplaced = replaced === activity ? originalDate : replaced.date
 
@@ -41,22 +45,29 @@ export function restOfSeries(
       ? { occurrences: daysLeft(edited, activity) }
       : { occurrences: daysLeft(latest, replaced), endDate: date < originalDate ? lastDayOf(latest) : latest.endDate },
   )
-  // Weekdays that the member has chosen in a form stay as they are.
+  // If the member has chosen weekdays in a form, they stay. Only after dragging an activity is its weekday changed.
   if (isRuleEdited) return { rest, firstReplaced }
   const moved = rest.clone({ weekDays: weekDaysAfterDayMoved(edited.weekDays, originalDate, date) })
   return { rest: withDaysPassed(moved, latest, originalDate), firstReplaced }
 }
 
 /**
- * Occurrences that are left from this day on, for a series that ends after a number of them. At least 1: 0 would mean an endless series.
+ * How often an activity is still repeated from this day on, if its series ends after a number of times. At least 1, as 0 would mean a
+ * series without an end.
  */
 const daysLeft = ({ occurrences }: CalendarRecurrence, from: PlannedActivity) =>
   occurrences && Math.max(1, occurrences - from.recurrenceIndex!)
 
-/** Last day of a series; null without an end date. Keeping the end date itself could add a day when the days move forward. */
+/**
+ * Last day on which a series really repeats its activity; null without an end date. It may be before the end date. If all days move,
+ * keeping the end date could add one.
+ */
 const lastDayOf = (series: CalendarRecurrence) => series.endDate && DateTime.min(series.endDate, allDays(series).at(-1)!.date)
 
-/** Starts a weekly series earlier if its moved day has passed other weekdays of the series, so that these stay on the calendar. */
+/**
+ * If a weekly activity was moved beyond other weekdays of its series, the new series starts on the first of those, so that they stay on the
+ * calendar.
+ */
 function withDaysPassed(rest: CalendarRecurrence, { plannedActivities }: CalendarRecurrence, originalDate: DateTime): CalendarRecurrence {
   const passed = plannedActivities.find(({ date }) => date > originalDate && date < rest.startDate)
   if (!passed || !(rest.recurType & RecurType.Weekly) || !(rest.weekDays & ~weekDayOf(rest.startDate))) return rest
@@ -64,6 +75,6 @@ function withDaysPassed(rest: CalendarRecurrence, { plannedActivities }: Calenda
   return longer.plannedActivities.some(({ date }) => +date === +rest.startDate) ? longer : rest
 }
 
-/** Starts the series on another day. The web service takes the first day from the template. */
+/** Returns the series with another first day. The web service reads that day from `dataTemplate`, so it's changed there, too. */
 const startingOn = (series: CalendarRecurrence, startDate: DateTime): CalendarRecurrence =>
   series.clone({ startDate, dataTemplate: { ...series.dataTemplate, Date: startDate } })

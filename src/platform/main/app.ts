@@ -19,41 +19,43 @@ import { startCommand } from './versions'
 import { closings, type Refusable, refusable, windows } from './window'
 
 export interface AppEvents {
-  /** The application was started a second time. The second process passes its arguments to this one and ends. */
+  /**
+   * Emitted when the user starts the application while it's already running. The second process passes its arguments to this one and ends.
+   */
   'second-start': [argv: string[]]
   'before-quit': [event: Refusable]
-  /** All windows are closed, and the process ends next. */
+  /** Emitted when all windows are closed, right before the process ends. */
   'will-quit': []
-  /** The last window has closed, but `quit()` wasn't called. If there is no listener, the application quits. */
+  /** Emitted when the last window has closed without a call of `quit()`. If nothing listens, the application quits. */
   'all-closed': []
   'screens-changed': []
-  /** 'suspend' and 'resume' are both emitted when the computer wakes, because nothing tells when it goes to sleep. */
+  /** Emitted when the computer wakes, and 'resume' right after it. Nothing tells the application when the computer goes to sleep. */
   suspend: []
   resume: []
 }
 
 class App extends EventEmitter<AppEvents> {
-  /** Arguments that follow the program on the command line. */
+  /** Arguments on the command line after the program's name. */
   readonly argv: readonly string[] = process.argv.slice(2)
   readonly version: string = version
-  /** The application's folder. It holds the built programs, and in development the sources. */
+  /** The folder that contains the application: the built programs and, in development, the sources. */
   readonly folder: string = applicationFolder
-  /** False while the application runs from its sources. */
+  /** Whether this is an installed application. False while it runs from its sources. */
   readonly packaged: boolean = !existsSync(join(this.folder, 'src'))
   #userData = ''
   #releaseLock: (() => void) | undefined
   #relaunches = false
   /**
-   * True while the windows close and afterwards. A second start is then turned away: it waits until this process
-   * has ended or a window has refused to close.
+   * True from the moment when the windows begin to close. If the user starts the application again then, the new process waits until this
+   * one has ended or a window has refused to close.
    */
   #isEnding = false
   #starting: Promise<void> | undefined
   #quitting: Promise<boolean> | undefined
 
   /**
-   * Folder for the browser's profile and the store. They belong to this user of this computer, not to
-   * the member's data. Set before `start()`.
+   * Folder for the browser's profile and for texts that all processes share. It belongs to this user of the computer, not to a member. Must
+   * be set before `start()`.
    */
   get userData() {
     return this.#userData
@@ -65,7 +67,7 @@ class App extends EventEmitter<AppEvents> {
     browser.profile = join(folder, 'browser')
   }
 
-  /** The web application's address. Set before the first window opens. */
+  /** Address of the web application. Must be set before the first window opens. */
   get webAddress() {
     return browser.webAddress
   }
@@ -74,17 +76,17 @@ class App extends EventEmitter<AppEvents> {
     browser.webAddress = address
   }
 
-  /** Call this when a window of this role will open soon. Its Node process is started ahead. */
+  /** Starts the Node process of a window ahead, as the window will open soon. `role` says what kind of window it is, such as "main". */
   expectWindow(role: string) {
     expectPage(role, browser.pageOrigin)
   }
 
-  /** The system's language, as a locale that browsers have. */
+  /** The language of the operating system, in the form that browsers use. */
   locale(): string {
     return browserLocale(Intl.DateTimeFormat().resolvedOptions().locale)
   }
 
-  /** Starts the browser with a blank hidden window. Fails if there is no browser or no screen. */
+  /** Starts the browser with a blank hidden window. Fails if the computer has no suitable browser or no screen. */
   start(): Promise<void> {
     this.#starting = this.#start()
     return this.#starting
@@ -107,8 +109,8 @@ class App extends EventEmitter<AppEvents> {
   }
 
   /**
-   * Makes this process the only one that works on `folder`. Returns false if another process already does.
-   * That one has then received our arguments.
+   * Makes this process the only one that works with `folder`. Returns false if another process already does. In that case, that process has
+   * received this one's arguments.
    */
   async takeLock(folder: string) {
     browser.expectStart()
@@ -117,8 +119,8 @@ class App extends EventEmitter<AppEvents> {
   }
 
   /**
-   * Shows why the application can't start, then ends it. This needs neither the lock nor a folder of the user, as these may be the cause.
-   * Without a browser or a screen, the text only goes to the console.
+   * Shows why the application can't start, then ends it. This works without the lock and without a folder of the user, as they may be the
+   * cause. Without a browser or a screen, the text only goes to the console.
    */
   async endFailedStart(title: string, text: string, quit: string) {
     console.error(text)
@@ -138,7 +140,7 @@ class App extends EventEmitter<AppEvents> {
     await this.quit()
   }
 
-  /** Closes all windows and ends the application. Returns false if a listener or a window refused. */
+  /** Closes all windows and ends the application. Returns false if a window or an event listener refused. */
   quit(): Promise<boolean> {
     this.#quitting ??= this.#quit().finally(() => (this.#quitting = undefined))
     return this.#quitting
@@ -161,38 +163,42 @@ class App extends EventEmitter<AppEvents> {
   }
 
   #oneClosed() {
-    // A listener of the window's 'closed' event may have opened another window.
+    // Code that reacts to the window's 'closed' event may have opened another window.
     setImmediate(() => {
       if (this.#quitting || windows().some(({ role }) => role !== askRole)) return
       if (!this.emit('all-closed')) void this.quit()
     })
   }
 
-  /** Ends the process at once, without asking windows. If `code` is missing, `process.exitCode` is used. */
+  /** Ends this process at once, without asking windows. Without `code`, the exit code is `process.exitCode`. */
   exit(code?: number) {
-    // The lock is released before the next start looks for it.
+    // The lock is released now, so that the application can be started again at once.
     this.#releaseLock?.()
     if (this.#relaunches) {
-      // `beforeLink` leaves out a link among the arguments, because it was opened already.
+      // When the application restarts, it gets the same arguments, except for a link with which it was opened. That link has already been
+      // followed.
       const [program, main] = startCommand as [string, string]
       spawn(program, [...process.execArgv, main, ...beforeLink(this.argv)], { detached: true, stdio: 'ignore' }).unref()
     }
     process.exit(code ?? process.exitCode)
   }
 
-  /** Makes the application start again when this process ends. Ending it is up to the caller. */
+  /** Starts the application again when this process has ended. This function doesn't end it. */
   relaunch() {
     this.#relaunches = true
   }
 
   openExternal = openExternal
 
-  /** Makes links of this scheme start the application, with the link as an argument. */
+  /**
+   * Registers the application for links that begin with `name` and ":". When the user opens one, the system starts the application with the
+   * link as an argument.
+   */
   async registerScheme(name: string) {
     await registerScheme(name, startCommand)
   }
 
-  /** Deletes the cookies, data and cache of the web application in the browser. */
+  /** Deletes all that the browser has stored for the web application: cookies, data and cache. */
   async clearSession() {
     const origin = new URL(this.webAddress).origin
     await browser.send('Storage.clearCookies')
@@ -200,7 +206,9 @@ class App extends EventEmitter<AppEvents> {
     await browser.sendFromPage('Network.clearBrowserCache')
   }
 
-  /** Asks the user a question in a small window. Returns the index of the chosen button. Closing the window chooses the last button. */
+  /**
+   * Asks the user a question in a small window. Returns the index of the chosen button. Closing the window counts as choosing the last one.
+   */
   async ask(title: string, text: string, buttons: readonly string[]) {
     const all = await screens()
     return ask(title, text, buttons, (all.find(({ primary }) => primary) ?? all[0]!).workArea)

@@ -4,8 +4,8 @@ import { createWindow, type Rectangle } from './window'
 export const askRole = 'ask'
 
 /**
- * Asks the user a question in a small window in the middle of `area`. Returns the index of the chosen button.
- * Closing the window chooses the last one.
+ * Asks the user a question in a small window in the middle of `area`. Returns the index of the chosen button. Closing the window counts as
+ * choosing the last one.
  */
 export async function ask(title: string, text: string, buttons: readonly string[], area: Rectangle): Promise<number> {
   const width = 460

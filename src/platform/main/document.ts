@@ -8,17 +8,17 @@ import { type Document, ipc } from './ipc'
 let count = 0
 
 /**
- * Node processes that were started before their pages, by role and origin. Their messages are kept
- * until a document takes the process over.
+ * Node processes that were started before their pages, by the window's role and the page's address. Their messages are kept until the
+ * page's document exists.
  */
 const ahead = new Map<string, ChildProcess>()
 
 function startProcess(role: string, pageOrigin: string) {
-  // The process doesn't need its role as an argument. It helps people who look at a list of processes.
+  // The role is only an argument so that people can tell the processes apart in a list. The program doesn't read it.
   return fork(programPath('document'), [role, pageOrigin], { execArgv: [] })
 }
 
-/** Starts a page's Node process early. It takes as long to load as the page, so both should load at the same time. */
+/** Starts the Node process of a page before the page itself. Both take equally long to load, so they should load at the same time. */
 export function expectPage(role: string, pageOrigin: string) {
   const key = `${role} ${pageOrigin}`
   if (ahead.has(key)) return
@@ -34,14 +34,14 @@ function takeProcess(role: string, pageOrigin: string) {
   return child ?? startProcess(role, pageOrigin)
 }
 
-/** A document in the main process: starts the document's Node process and exchanges messages with it. */
+/** A document, as the main process sees it. Starts the document's Node process and exchanges messages with it. */
 export class DocumentProcess extends EventEmitter<{ ended: [] }> implements Document {
   readonly id = ++count
-  /** Address of the WebSocket at which the page can connect to its Node process, once. */
+  /** Address of the WebSocket by which the page connects to its Node process. It works only once. */
   readonly address: Promise<string>
-  /** Completes when the role's program has loaded, or when it can't load any more. */
+  /** Completes when the window's program has loaded in this document, or when it can't load any more. */
   readonly loaded: Promise<void>
-  /** Reason why the process ended, if that wasn't intended. */
+  /** Reason why the Node process has ended by itself. Undefined if it hasn't, or if it was told to end. */
   failure: string | undefined
   #loaded!: () => void
   readonly #process: ChildProcess
@@ -67,14 +67,14 @@ export class DocumentProcess extends EventEmitter<{ ended: [] }> implements Docu
       invoke: (channel, args) => ipc.asked(this, channel, args),
     }
     this.#process = child
-    // Sending fails if the process has just ended. That is ignored, because the 'exit' event follows.
+    // The process may just have ended, and then sending fails. That is ignored, because the 'exit' event follows.
     this.#link = new Link((text) => child.connected && child.send(text, () => {}), near)
     child.on('message', (text: string) => this.#link.take(text))
     child.once('error', (error) => this.#end(error.message))
     child.once('exit', (code, signal) => this.#end(signal ? `killed by ${signal}` : code ? `exit code ${code}` : undefined))
   }
 
-  /** The operating system's id of the Node process, or 0 if it couldn't start. */
+  /** Number by which the operating system knows the document's Node process. 0 if it couldn't start. */
   get processId() {
     return this.#process.pid ?? 0
   }
@@ -95,7 +95,7 @@ export class DocumentProcess extends EventEmitter<{ ended: [] }> implements Docu
     return this.#link.call('evaluate', code)
   }
 
-  /** Ends the process after it has finished its work. It's killed if that takes too long. */
+  /** Tells the document's Node process to finish its work and end. It's killed if that takes too long. */
   end() {
     if (this.#ending) return
     this.#ending = true

@@ -1,21 +1,21 @@
 import type { EventEmitter } from 'node:events'
 
-/** One load of a window: a Node process that holds its files and database, and the page beside it if the window has a screen. */
+/** One load of a window. It has a Node process for files and the database and, if the window shows something, a web page beside it. */
 export interface Document extends EventEmitter<{ ended: [] }> {
   readonly id: number
-  /** The operating system's id of the Node process. */
+  /** Number by which the operating system knows the document's Node process. */
   readonly processId: number
   readonly window: { readonly id: number; readonly role: string; readonly document?: Document }
   readonly ended: boolean
   send(channel: string, ...args: unknown[]): void
-  /** Fails if the document's process is gone. Never completes while the process hangs. */
+  /** Completes when the document's process has answered. Fails if the process has ended, and never completes while it hangs. */
   ping(): Promise<void>
   kill(): void
 }
 
 /**
- * Whether a window still uses this document. After a reload the old document lives on for a moment,
- * until its process has finished its work.
+ * Whether a window still shows this document. After a reload the old document lives on for a moment, until its process has finished its
+ * work.
  */
 export const isCurrent = (document: Document) => !document.ended && document.window.document === document
 
@@ -28,24 +28,27 @@ export class Ipc {
   readonly #handlers = new Map<string, Handler>()
   readonly #starters = new Map<string, (from: Document) => unknown>()
 
-  /** Listens to messages that documents send. Returns a function that removes the listener. */
+  /** Calls `listener` for each message that documents send on this channel. Returns a function that removes the listener. */
   on(channel: string, listener: Listener): () => void {
     const listeners = this.#listeners.get(channel) ?? new Set()
     this.#listeners.set(channel, listeners.add(listener))
     return () => listeners.delete(listener)
   }
 
-  /** Sets the handler that answers `machine.invoke` on this channel. It replaces an earlier handler. Returns a function that removes it. */
+  /**
+   * Sets the function that answers when documents call `machine.invoke` with this channel. It replaces an earlier one. Returns a function
+   * that removes it.
+   */
   handle(channel: string, handler: Handler): () => void {
     return claim(this.#handlers, channel, handler)
   }
 
-  /** Sets a function whose result every new document gets as `machine.atStart[name]`, before any of its own code runs. */
+  /** Gives each new document a value, which its code finds in `machine.atStart[name]` from the beginning. `answer` computes the value. */
   atStart(name: string, answer: (from: Document) => unknown): () => void {
     return claim(this.#starters, name, answer)
   }
 
-  // The methods `heard`, `asked` and `startAnswers` are called for documents.
+  // The three methods below are called by the code that connects a document: for its messages, for its calls, and when it starts.
   heard(from: Document, channel: string, args: unknown[]) {
     for (const listener of [...(this.#listeners.get(channel) ?? [])]) listener(from, ...args)
   }

@@ -1,9 +1,9 @@
 /**
- * Returns the focus to a text field inside a frame after a dialog has closed. While a dialog covers the frame, the frame is inert, and
- * the browser takes the focus out of the field. Frames get this function as text, so it must not use anything from outside.
+ * Returns the focus to a text field in a frame after a dialog of the page around it has closed. While the dialog is open, the browser takes
+ * the focus out of the frame. Frames get this function as text, so it must not use anything from outside.
  */
 export function keepFocus() {
-  /** Limit in milliseconds. If a field lost the focus at most this long before the page did, the dialog was the reason, not the user. */
+  /** Milliseconds. If a field lost the focus at most this long before the whole frame did, a dialog was the reason, not the user. */
   const together = 300
   let left: { field: Element; at: number } | undefined
   let taken: Element | undefined

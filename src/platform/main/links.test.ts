@@ -6,7 +6,7 @@ import { openExternal, registerScheme } from './links'
 
 afterEach(() => vi.unstubAllEnvs())
 
-/** Sets up a user without a desktop, and a program that writes its arguments to the file `heard`. */
+/** Simulates a Linux user without a desktop environment, and a program that writes its arguments to the file `heard`. */
 function newUser(programFolder: string) {
   const home = mkdtempSync(join(tmpdir(), 'links-'))
   for (const [name, value] of Object.entries({
@@ -27,9 +27,9 @@ test.runIf(process.platform === 'linux')('an opened link reaches the program tha
   const { program, heard } = newUser('programs')
   await registerScheme('glimmerfenn', [program, 'main.js'])
   await openExternal('glimmerfenn://plan/7?week=2&name=a%20b')
-  // The program may start after `openExternal` has completed.
+  // The program that opens the link may start only after `openExternal` has completed.
   await vi.waitFor(() => expect(readFileSync(heard, 'utf8')).toBe('main.js\nglimmerfenn://plan/7?week=2&name=a%20b\n'), 15_000)
-  // On a busy computer it takes a while until the search for a program has failed.
+  // The time limit is long, because on a busy computer it takes a while to find out that no program opens such links.
   await expect(openExternal('unknown-scheme://plan', 15_000)).rejects.toThrow('found no program')
   await expect(openExternal('--version')).rejects.toThrow('Invalid URL')
 })

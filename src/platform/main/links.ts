@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { promisify } from 'node:util'
 
-/** Runs a program without the console window that Windows would open for it. */
+/** Runs a program. On Windows, no console window appears for it. */
 const run = (program: string, args: string[]) => promisify(execFile)(program, args, { windowsHide: true })
 
 const openers: Partial<Record<NodeJS.Platform, string[]>> = {
@@ -14,31 +14,37 @@ const openers: Partial<Record<NodeJS.Platform, string[]>> = {
   darwin: ['open'],
 }
 
-/** Opens an address with the system's program for it, such as a browser. Failures are noticed within `failsWithin` milliseconds. */
+/**
+ * Opens an address with the program that the system uses for it, such as a browser. Throws if that fails within `failsWithin` milliseconds.
+ */
 export async function openExternal(url: string, failsWithin = 3000) {
   const [program = '', ...args] = openers[process.platform] ?? ['xdg-open']
-  // Parsing makes sure that the program gets an address, and no file name or option.
+  // `new URL` throws for anything that isn't an address. So the program can't be given a file name or an option.
   const opener = spawn(program, [...args, new URL(url).href], { detached: true, stdio: 'ignore' })
   opener.unref()
-  // Some programs keep running as long as the browser that they start. Failures come at once, so there's no need to wait longer.
+  // Some programs keep running as long as the browser that they have opened. They fail at once or not at all, so this doesn't wait for
+  // their end.
   const [code] = await Promise.race([once(opener, 'exit'), wait(failsWithin, [0], { ref: false })])
   if (code !== 0) throw new Error(`${program} found no program that opens it (code ${code})`)
 }
 
 /**
- * Returns the arguments before a link. A link comes last, and any web page can have made it: on Windows, a quotation mark in a link could
- * turn its end into more arguments. The address that follows `--web-shell` doesn't count as a link.
+ * Returns the command-line arguments before a link such as "glimmerfenn://…", and drops the rest. Any web page can have made the link: on
+ * Windows, a quotation mark in it could turn its end into more arguments. The address after `--web-shell` doesn't count as a link.
  */
 export function beforeLink(argv: readonly string[]): readonly string[] {
   const link = argv.findIndex((argument, place) => /^[a-z][a-z\d+.-]+:/i.test(argument) && argv[place - 1] !== '--web-shell')
   return link < 0 ? argv : argv.slice(0, link)
 }
 
-/** Makes the system run `command` when a link of the scheme `name` is opened. The link becomes the last argument. */
+/**
+ * Registers a program for links that begin with `name` and ":". When the user opens one, the system runs `command` with the link as the
+ * last argument.
+ */
 export async function registerScheme(name: string, command: readonly string[]) {
   if (process.platform === 'linux') await registerOnLinux(name, command)
   else if (process.platform === 'win32') await registerOnWindows(name, command)
-  // On macOS only application bundles can register a scheme.
+  // On macOS only application bundles can be registered for links.
 }
 
 async function registerOnLinux(name: string, command: readonly string[]) {
@@ -58,12 +64,12 @@ NoDisplay=true
 `
 
 /**
- * Quotes a word of a command only if necessary. On a system without a desktop environment,
- * xdg-open takes the quotes for part of the program's name.
+ * Puts a word of a command in quotation marks, but only if it needs them. Without a desktop environment, xdg-open takes them for part of
+ * the program's name.
  */
 function quoted(word: string) {
   if (/^[\w@+=:,./-]+$/.test(word)) return word
-  // Values in a desktop file have their own escapes, so each backslash has to be doubled once more.
+  // Each backslash is doubled twice: once for the command, and once for the desktop file that contains it.
   const escaped = word.replace(/["`$\\]/g, '\\$&').replaceAll('\\', '\\\\')
   return `"${escaped.replaceAll('%', '%%')}"`
 }

@@ -1,4 +1,4 @@
-/** The browser's locale that fits a locale of the system. Browsers have one German for all countries, but two kinds of Spanish. */
+/** Translates the system's language to one that browsers know. They have one German for all countries, but two kinds of Spanish. */
 export function browserLocale(systemLocale: string): string {
   const { language, script, region } = new Intl.Locale(systemLocale).maximize()
   switch (language) {

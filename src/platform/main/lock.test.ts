@@ -7,7 +7,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { takeLock } from './lock'
 import { addressOf } from './second-start'
 
-// Some users have folders with such long paths. A socket's path can't be that long.
+// Makes a folder with a very long path, as some users have. The path of a socket can't be that long.
 const newFolder = () => join(mkdtempSync(join(tmpdir(), 'lock-')), 'member'.repeat(20), 'data')
 
 test('of several starts at the same moment, one gets the lock and the arguments of the others', async () => {
@@ -50,7 +50,7 @@ test('a running application that hangs is asked once, and the error names its pr
   const release = await takeLock(folder, [], () => {})
   onTestFinished(() => release?.())
   let asked = 0
-  // A server that never answers takes the place of the real one.
+  // Replaces the running application's socket by one that never answers.
   rmSync(addressOf(folder), { force: true })
   const silent = createServer(() => asked++).listen(addressOf(folder))
   onTestFinished(() => void silent.close())

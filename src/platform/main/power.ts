@@ -1,14 +1,14 @@
 import { holdSystemAwake } from './system-sleep'
 import { type Window, windows } from './window'
 
-/** Milliseconds between two questions to the pages whether the user is active. */
+/** Milliseconds between two checks whether the user is active. The pages are asked for that. */
 const every = 5000
-/** Milliseconds without input after which a user counts as idle. The browser allows no shorter time. */
+/** Milliseconds without a key press or mouse movement after which the user counts as idle. The browser allows no shorter time. */
 const idleAfter = 60_000
 
 /**
- * Code that keeps the display on. The browser drops this lock when the page is hidden, reloaded or closed,
- * so every visible page repeats the request.
+ * Code that runs in a page and keeps the display on. That ends when the page is hidden, reloaded or closed, so every visible page runs the
+ * code again and again.
  */
 const holdDisplay = `(async () => {
   if (globalThis.displayHold?.released ?? true) globalThis.displayHold = await navigator.wakeLock.request('screen')
@@ -25,7 +25,8 @@ const userState = `(async () => {
 })()`
 
 /**
- * Keeps the computer and its display awake, and measures how long the user has been idle. Display and user are only accessible to pages.
+ * Keeps the computer and its display awake, and measures how long the user has been idle. Only web pages can do something about the display
+ * and the user, so their help is needed.
  */
 export class Power {
   readonly #windows: () => readonly Pick<Window, 'state' | 'evaluate'>[]
@@ -40,7 +41,7 @@ export class Power {
     this.#holdSystem = holdSystem
   }
 
-  /** Starts the timer that keeps the display on and looks for user activity. */
+  /** Starts the timer that keeps the display on and checks whether the user is active. */
   start() {
     setInterval(() => {
       this.#lookAtUser()
@@ -49,8 +50,8 @@ export class Power {
   }
 
   /**
-   * Keeps the computer awake until the returned function is called. The display is kept on only while a window is shown: a user who
-   * has minimised it is doing something else.
+   * Keeps the computer awake until the returned function is called. The display stays on only while a window is visible: a user who has
+   * minimised it is doing something else.
    */
   keepAwake(): () => void {
     const hold = Symbol()
@@ -76,7 +77,7 @@ export class Power {
 
   #lookAtUser() {
     const now = Date.now()
-    // The computer has slept, and the user may have woken it.
+    // The last check was long ago, so the computer has slept. Somebody has woken it, so the user counts as active.
     if (now - this.#lastLook > 3 * every) this.#idleSince = undefined
     this.#lastLook = now
     for (const window of this.#windows())
@@ -85,12 +86,12 @@ export class Power {
           if (state === 'active') this.#idleSince = undefined
           if (state === 'idle') this.#idleSince ??= now - idleAfter
         },
-        () => {}, // Fails without a screen and in pages that can't detect activity.
+        () => {}, // Fails if there is no screen, or if the page can't tell whether the user is active.
       )
   }
 }
 
-/** Runs code in a window. Failures are ignored: the window may be closing, or its page may lack this function. */
+/** Runs code in a window. Errors are ignored: the window may be closing, or its page may lack the function that is called. */
 const tell = (window: Pick<Window, 'evaluate'>, code: string) => void window.evaluate(code).catch(() => {})
 
 export const power = new Power(windows)

@@ -2,21 +2,21 @@ import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
 import { setTimeout } from 'node:timers/promises'
 import { AsyncEntry } from '@napi-rs/keyring'
 
-/** Encrypts short texts so that only this user of this computer can read them. */
+/** Encrypts short texts, such as passwords, so that only this user of this computer can read them. */
 export interface Protection {
-  /** Whether the system has a store for secrets and lets the application use it. */
+  /** Whether the operating system can store a secret key, and lets the application use it. */
   available(): Promise<boolean>
   encrypt(text: string): Promise<Buffer>
-  /** Fails for bytes that `encrypt` hasn't returned. */
+  /** Decrypts a text. Fails if the bytes don't come from `encrypt`. */
   decrypt(bytes: Uint8Array): Promise<string>
 }
 
-/** The entry of one secret in the system's store. */
+/** The place in the operating system where one secret is stored. */
 type SecretPlace = Pick<AsyncEntry, 'getSecret' | 'setSecret'>
 
 /**
- * The application's entry in the system's store of secrets. Linux would choose the kernel's keyring by default. That one is emptied at
- * every restart, and texts encrypted before could never be read again.
+ * The place in the operating system where the application's secret key is stored. By default, Linux would use the kernel's keyring. That
+ * one is emptied at every restart, and texts encrypted before could never be read again.
  */
 const ourPlace = (): SecretPlace => new AsyncEntry('GlimmerFenn', 'text-protection', { linux: { store: 'secret-service' } })
 
@@ -25,16 +25,16 @@ const KEY = 32
 const NONCE = 12
 const TAG = 16
 
-/** Milliseconds to wait for the key, as the system may ask the user to unlock its store of secrets. */
+/** Milliseconds to wait for the secret key. The system may first ask the user to unlock its store of secrets. */
 const patience = 60_000
 
 /**
- * Encrypts texts with a key from the system's store of secrets. The texts aren't kept there themselves, because the store is slow and on
+ * Encrypts texts with a key from the operating system's store of secrets. The texts themselves aren't stored there: that is slow, and on
  * Windows a secret has at most 2,560 bytes.
  */
 export class KeyringProtection implements Protection {
   #key?: Promise<Buffer>
-  /** Completes when `available()` has waited long enough for the key. */
+  /** Completes when the secret key has been waited for long enough. */
   #late?: Promise<unknown>
 
   constructor(
@@ -63,7 +63,10 @@ export class KeyringProtection implements Protection {
     return Buffer.concat([decipher.update(bytes.subarray(NONCE + TAG)), decipher.final()]).toString('utf8')
   }
 
-  /** Reads the key once. After a failure the next call tries again, because a locked store may have been unlocked. */
+  /**
+   * Reads the secret key once and remembers it. If that fails, the next call tries again, as the user may have unlocked the system's store
+   * of secrets.
+   */
   #getKey() {
     if (!this.#key) {
       this.#late = this.wait()

@@ -9,17 +9,17 @@ export interface Screen {
   primary: boolean
 }
 
-/** Lists the computer's screens. Starts the browser if it isn't running. */
+/** Lists the screens of this computer. The browser knows them, so it's started if it isn't running. */
 export async function screens(): Promise<Screen[]> {
   const startAndLook = async () => {
     await browser.start()
     return look()
   }
-  // The first try fails if the browser was about to end with its last window. The second one starts it again.
+  // The browser may have been about to end, as its last window had closed. Then this fails, and the second try starts it again.
   return startAndLook().catch(startAndLook)
 }
 
-/** Calls `changed` when a screen was added, removed or changed. The browser has no events for this, so it's asked every second. */
+/** Calls `changed` when a screen was added, removed or changed. The browser doesn't report that by itself, so it's asked every second. */
 export function watchScreens(changed: () => void) {
   let before: string | undefined
   const compare = async () => {
@@ -27,7 +27,7 @@ export function watchScreens(changed: () => void) {
     if (before !== undefined && now !== before) changed()
     before = now
   }
-  // Failures are ignored, because screens can't be read while the browser isn't running.
+  // Errors are ignored, because nothing can be read while the browser isn't running.
   setInterval(() => void compare().catch(() => {}), 1000).unref()
 }
 

@@ -6,9 +6,9 @@ import { basename, dirname, isAbsolute, join } from 'node:path'
 import { text } from 'node:stream/consumers'
 
 /**
- * Address of the socket at which the running application receives the arguments of further starts. It's short, because a socket's path
- * has room for some 100 characters. It's in `/tmp`, which supports sockets and where users can't replace each other's files. The address
- * is the same if the folder is reached by a symbolic link.
+ * Address of the socket by which the running application is told that the user has started it again. It's short, because a socket's path
+ * has room for some 100 characters. It's in `/tmp`, which supports sockets and where users can't replace each other's files. The address is
+ * the same if the folder is reached by a symbolic link.
  */
 export function addressOf(name: string) {
   const user = process.getuid?.() ?? ''
@@ -19,7 +19,7 @@ export function addressOf(name: string) {
   return process.platform === 'win32' ? `\\\\.\\pipe\\glimmerfenn-${hash}` : `/tmp/glimmerfenn-${hash}`
 }
 
-/** Resolves symbolic links in the path. The folder itself may not exist yet, so only its parent is resolved. */
+/** Replaces symbolic links in a path by the real folders. The last folder may not exist yet, so only the path before it is resolved. */
 function withoutLinks(folder: string) {
   try {
     return join(realpathSync.native(dirname(folder)), basename(folder))
@@ -31,12 +31,12 @@ function withoutLinks(folder: string) {
 const taken = 'taken'
 
 /**
- * Receives the arguments of further starts. If `onSecondStart` returns false, the other process isn't
- * answered and has to use its arguments itself.
+ * Listens for further starts of the application, and receives their arguments. If `onSecondStart` returns false, the other process gets no
+ * answer and has to use its arguments itself.
  */
 export async function hearStarts(address: string, onSecondStart: (argv: string[]) => unknown) {
   const server = createServer({ allowHalfOpen: true }, (socket) => {
-    // By default, a stream is destroyed once it has been read, but the answer must still be written to it.
+    // By default, the connection is closed when everything has been read from it. But the answer must still be written to it.
     const sent = text(socket.iterator({ destroyOnReturn: false }))
     void sent.then(JSON.parse).then(
       (argv) => {
@@ -60,12 +60,12 @@ export async function hearStarts(address: string, onSecondStart: (argv: string[]
 }
 
 /**
- * Passes our arguments to the process that already runs. 'taken': it has received them. 'absent': no process has accepted them. 'silent':
- * the process hangs, as it accepted the connection but didn't answer in time.
+ * The application was started while it may already run. Passes the arguments to the process that runs. 'taken': it has received them.
+ * 'absent': there is no such process. 'silent': it hangs, as it accepted the connection but didn't answer in time.
  */
 export async function handOver(address: string, argv: readonly string[], patience = 5000): Promise<'taken' | 'absent' | 'silent'> {
-  // Any user can create a socket at this address, and a link among the arguments may contain a
-  // secret. So only our own user's socket is used.
+  // A link among the arguments may contain a secret, and any user of this computer can create a socket at this address. So it's used only
+  // if it belongs to the same user.
   if (process.getuid && statSync(address, { throwIfNoEntry: false })?.uid !== process.getuid()) return 'absent'
   const socket = connect(address)
   let isSilent = false
@@ -79,8 +79,8 @@ export async function handOver(address: string, argv: readonly string[], patienc
 }
 
 /**
- * Completes with true when the process that listens at `address` has ended, or at once with false if there
- * is none. Calls `isThere` if there is one.
+ * Waits until the application that already runs has ended. Completes with true then, or at once with false if none runs. Calls `isThere` if
+ * one does.
  */
 export function endOf(address: string, isThere = () => {}): Promise<boolean> {
   let wasThere = false
@@ -88,7 +88,7 @@ export function endOf(address: string, isThere = () => {}): Promise<boolean> {
     wasThere = true
     isThere()
   })
-  // Errors are ignored, because it doesn't matter why the connection has ended.
+  // Only the end of the connection matters here, not its reason. So errors are ignored.
   socket.on('error', () => {})
   return new Promise((resolve) => socket.once('close', () => resolve(wasThere)))
 }

@@ -4,35 +4,37 @@ import type { Session } from './chromium'
 import type { ShownPage } from './shown-pages'
 
 export interface SiteOptions {
-  /** Whether the window may go to this address. */
+  /** Whether links in the window may lead to this address. */
   shows(address: string): boolean
-  /** Whether a page may be shown although its certificate is invalid. */
+  /** Whether a page may be shown although its certificate is invalid, for example on a developer's own server. */
   trusts(address: string): boolean
 }
 
-/** A document that can send and receive messages. */
+/** A web page, or a frame in one, that can exchange messages with the main process. */
 export interface Speaker {
-  /** Origin of the document, such as "https://web.example". It's "://" for a page without one. */
+  /** Where the page comes from, such as "https://web.example". It's "://" for a page without an address. */
   readonly origin: string
-  /** Whether the document is the page itself, not a frame in it. */
+  /** True for the page itself, false for a frame in it. */
   readonly isTop: boolean
-  /** Calls `glimmerFennTold(text)` in the document. Does nothing once the document has gone. */
+  /** Calls `glimmerFennTold(text)` in the page. Does nothing if the page has gone. */
   tell(text: string): void
 }
 
 export interface SiteEvents {
-  /** A start script has called `post(value)`. `from` is `undefined` if the document has gone meanwhile. */
+  /**
+   * Emitted when a script of the application in the page has called `post(value)`. `from` is `undefined` if the page has gone meanwhile.
+   */
   message: [value: unknown, from: Speaker | undefined]
-  /** A document and all scripts in it have gone. */
+  /** Emitted when a page or a frame has gone, with all scripts in it. */
   gone: [speaker: Speaker]
   /** The window shows another page. */
   arrived: [address: string]
   failed: [address: string, error: string]
-  /** The page tried to go to this address and was stopped. */
+  /** Emitted when the page has tried to go to an address that isn't allowed. It was stopped. */
   left: [address: string]
 }
 
-/** Watches a window that only shows pages from other sites: receives messages of their documents and checks where links lead. */
+/** Watches a window that only shows pages from other sites: receives their messages, and decides which links they may follow. */
 export class Site extends EventEmitter<SiteEvents> {
   readonly #options: SiteOptions
   #target: string | undefined
@@ -45,7 +47,7 @@ export class Site extends EventEmitter<SiteEvents> {
     page.then((page) => this.#watch(page)).catch(() => {})
   }
 
-  /** Called by the window for each request for a page. Returns false if the request isn't for the page of this site. */
+  /** Called for each web page that the window requests. Returns false if the request has to be handled elsewhere. */
   takesRequest(session: Session, request: Protocol.Fetch.RequestPausedEvent): boolean {
     const { requestId, frameId, responseErrorReason, responseStatusCode } = request
     const { url } = request.request
@@ -63,7 +65,8 @@ export class Site extends EventEmitter<SiteEvents> {
     this.#target = target
     session.on('Runtime.executionContextCreated', ({ context }) => {
       const { id, origin, uniqueId: uniqueContextId, auxData } = context
-      // The `id` of a context is used again when the page gets a new process. With the unique id, no answer reaches the next document.
+      // Uses the unique id of the page's scripts. The plain `id` may be given to the scripts of the next page, which would then get the
+      // message.
       const tell = (text: string) =>
         session.tell('Runtime.evaluate', { expression: `glimmerFennTold(${JSON.stringify(text)})`, uniqueContextId })
       if (auxData?.isDefault) this.#speakers.set(id, { origin, isTop: auxData.frameId === target, tell })
@@ -77,7 +80,7 @@ export class Site extends EventEmitter<SiteEvents> {
     )
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId) return
-      // The page couldn't be loaded, and the browser shows its own error page.
+      // The page couldn't be loaded, and the browser shows an error page in its place.
       if (frame.unreachableUrl) this.emit('failed', frame.unreachableUrl, this.#error)
       else this.emit('arrived', frame.url)
     })

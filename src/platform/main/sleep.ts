@@ -2,7 +2,8 @@ import { uptime } from 'node:os'
 
 const every = 5000
 /**
- * Milliseconds that a timer must be late to tell that the computer has slept. In a busy process timers are late too, but never this much.
+ * If a timer is late by more than this many milliseconds, the computer has slept. In a busy process timers are late too, but never this
+ * much.
  */
 const late = 10_000
 

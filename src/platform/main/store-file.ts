@@ -4,7 +4,10 @@ import { replaceFileSync } from '../node/files'
 import { changeEntry, storeChannel } from '../store'
 import type { Document, Ipc } from './ipc'
 
-/** Opens the store in the main process. It keeps the entries in a file and tells every document what has changed. */
+/**
+ * Opens the file with the short texts that all processes share, such as the chosen theme. Tells every document when one of them has
+ * changed.
+ */
 export function openStore(path: string, ipc: Ipc): Machine['store'] {
   const entries = read(path)
   const copies = new Set<Document>()
@@ -38,7 +41,7 @@ function read(path: string): Map<string, string> {
     const entries = Object.entries(JSON.parse(text))
     if (entries.every((entry): entry is [string, string] => typeof entry[1] === 'string')) return new Map(entries)
   } catch {
-    // Text that isn't JSON is as damaged as any other content that the application hasn't written.
+    // A file that isn't valid JSON is treated like one with any other damage.
   }
   renameSync(path, `${path}.damaged`)
   console.error(`${path} was damaged. It is kept as ${path}.damaged, and a new one begins.`)
@@ -49,7 +52,7 @@ function write(path: string, entries: Map<string, string>) {
   try {
     replaceFileSync(path, JSON.stringify(Object.fromEntries(entries)), 0o600)
   } catch (error) {
-    // The entries are still in memory, and the next change writes all of them. So this failure is no reason to stop a ride.
+    // If the file can't be written, the ride goes on: the texts are still in memory, and the next change writes all of them.
     console.error(`${path} could not be written, so its latest change is lost at the next start: ${error}`)
   }
 }

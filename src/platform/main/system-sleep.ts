@@ -1,15 +1,15 @@
 import { spawn } from 'node:child_process'
 
 /**
- * A PowerShell program that keeps Windows awake until its input ends. The number stands for the flags
- * "from now on" and "the system is needed".
+ * A PowerShell program that keeps Windows from going to sleep until its input ends. The number stands for the flags "from now on" and "the
+ * system is needed".
  */
 const windowsProgram = `
 $system = Add-Type -PassThru -Name Power -MemberDefinition '[DllImport("kernel32.dll")] public static extern uint SetThreadExecutionState(uint flags);'
 [void]$system::SetThreadExecutionState(2147483649)
 [void][Console]::In.ReadToEnd()`
 
-/** Commands that keep the computer awake while they run, by operating system. Each ends when its input ends. */
+/** For each operating system, a command that keeps the computer awake while it runs. It ends when its input ends. */
 const programs: Partial<Record<NodeJS.Platform, readonly string[]>> = {
   linux: ['systemd-inhibit', '--what=idle:sleep', '--who=GlimmerFenn', '--why=A ride goes on', '--mode=block', 'cat'],
   darwin: ['caffeinate', '-i', 'cat'],
@@ -17,8 +17,8 @@ const programs: Partial<Record<NodeJS.Platform, readonly string[]>> = {
 }
 
 /**
- * Keeps the computer from going to sleep by itself until the returned function is called or this process ends in any way. If the system
- * has no program for this, or refuses, its own settings apply.
+ * Keeps the computer from going to sleep until the returned function is called or this process ends in any way. If the system lacks the
+ * program for this, or refuses, it may go to sleep as usual.
  */
 export function holdSystemAwake(platform: NodeJS.Platform = process.platform): () => void {
   const [program, ...args] = programs[platform] ?? []

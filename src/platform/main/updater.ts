@@ -18,15 +18,16 @@ interface UpdaterEvents {
 }
 
 interface UpdaterSettings {
-  /** Address of the folder that contains the feed. If it's empty, there are no updates. */
+  /** Address of the folder with the files that announce new versions. If it's empty, there are no updates. */
   address: string
-  /** The Ed25519 key that verifies the feed, as Base64 of its DER form. */
+  /** Public Ed25519 key, as Base64 of its DER form. With it, the application checks that an announced version comes from its maker. */
   publicKey: string
 }
 
 /**
- * Content of `<address>/<channel>-<system>-<architecture>.json`. The signature covers the text `update`, which includes the archive's
- * hash. So only the maker can offer updates, and no old version can be passed off as a new one.
+ * Content of the file that announces a new version: `<address>/<channel>-<system>-<architecture>.json`. The signature covers the text
+ * `update`, which includes the hash of the downloaded archive. So only the maker can offer updates, and no old version can be passed off as
+ * a new one.
  */
 interface Feed {
   update: string
@@ -34,10 +35,12 @@ interface Feed {
 }
 
 interface Update {
-  /** Name of the feed that the update belongs to, such as "latest-linux-x64". */
+  /**
+   * Name of the file that announces this version, such as "latest-linux-x64". It's signed, too, so an update for another system is refused.
+   */
   feed: string
   version: string
-  /** Path of the archive that contains the application's folder, relative to the feed. */
+  /** Path of the archive with the new version, relative to the file that announces it. */
   file: string
   size: number
   sha512: string
@@ -61,7 +64,7 @@ export class Updater extends EventEmitter<UpdaterEvents> {
     this.#channel = name
   }
 
-  /** Looks for a new version. Completes when it's clear whether there is one. The download goes on after that. */
+  /** Looks for a new version of the application. Completes when it's clear whether there is one. The download goes on after that. */
   async check(): Promise<void> {
     const update = this.settings.address && this.application.packaged ? await this.#find() : undefined
     if (!update || this.versions.hasFailed(update.version)) return void this.emit('none')
@@ -84,7 +87,7 @@ export class Updater extends EventEmitter<UpdaterEvents> {
       )
   }
 
-  /** Quits the application; its next start runs the new version. Also completes if a window refused to close. */
+  /** Quits the application, so that the new version runs when it's started next. Also completes if a window has refused to close. */
   async quitAndInstall(relaunch: boolean): Promise<void> {
     const startAgain = () => relaunch && this.application.relaunch()
     this.application.once('will-quit', startAgain)

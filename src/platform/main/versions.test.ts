@@ -15,7 +15,7 @@ afterEach(() => rmSync(base, { recursive: true }))
 const opensWindow = "process.send('settled', () => process.disconnect())"
 const fails = 'process.exit(1)'
 
-/** Creates a version that logs its name and arguments when it starts, and then runs the code `does`. */
+/** Creates a version of the application for the test. When it starts, it logs its name and arguments, and then runs the code `does`. */
 function bring(version: string, does: string) {
   const place = join(folder, version)
   mkdirSync(place, { recursive: true })
@@ -30,7 +30,7 @@ test.skipIf(process.platform === 'win32')('the newest version is started with th
   bring('1.9.0.0', opensWindow)
   bring('1.10.0.0', opensWindow)
   bring('1.11.0.0', fails)
-  // This version can't be started, because it's an empty file instead of a folder.
+  // This version of the application can't be started, because it's an empty file instead of a folder.
   writeFileSync(join(folder, '1.12.0.0'), '')
   expect(await versions('1.8.0.0').handOver(['--devtools', 'x'])).toBe(true)
   expect(started()).toBe('1.11.0.0 --devtools,x;1.10.0.0 --devtools,x;')

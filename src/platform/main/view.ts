@@ -8,39 +8,41 @@ import type { ShownPage } from './shown-pages'
 type Paused = Protocol.Fetch.RequestPausedEvent
 
 export interface ViewOptions {
-  /** The `name` of the frame in the window's page. */
+  /** Name of the frame in the window's page, as its attribute `name` has it. */
   frame: string
-  /** Origin of the pages that get the start script and may call `ask`, such as "https://web.example". */
+  /** Where those pages come from that may call functions of the application, such as "https://web.example". */
   origin: string
-  /** Code that runs before the page's own scripts. There, `ask(value)` calls `answer` with the value and completes when `answer` has. */
+  /**
+   * Code that runs before the page's own scripts. It can call `ask(value)`, which sends the value to `answer` and completes when that has.
+   */
   startScript: string
   answer(question: unknown): unknown
-  /** Whether a link may lead to this address inside the frame. Other addresses are reported by the event 'open'. */
+  /** Whether a link may lead to this address inside the frame. For all others, 'open' is emitted. */
   shows(address: string): boolean
-  /** Whether the page may open this address in a new window and communicate with it. */
+  /** Whether the page may open this address in a new window and exchange messages with it, for example to take a payment. */
   letsOpen(address: string): boolean
 }
 
 export interface ViewEvents {
-  /** The page tried to go to this address or to open it. That was refused. */
+  /** Emitted when the page has tried to go to an address that isn't allowed, or to open it in a new window. Nothing has happened then. */
   open: [address: string]
-  /** A page in the frame, or in a frame inside it, didn't load. `isGone`: the frame now shows only an error page. */
+  /** Emitted when a page in the frame, or in a frame inside it, didn't load. `isGone`: the frame now shows only an error page. */
   failed: [address: string, error: string, isGone: boolean]
   /** The page's process has crashed. */
   crashed: []
 }
 
 /**
- * A web page of another site in a frame of a window's page. It runs in its own process, can't use
- * `machine` and can't access the page around it.
+ * A web page of another site, shown in a frame of a window's page. It runs in its own process, can't use `machine` and can't access the
+ * page around it.
  */
 export class View extends EventEmitter<ViewEvents> {
   readonly #page: Promise<ShownPage>
   readonly #options: ViewOptions
-  /** Session of the frame while it shows a page. */
+  /** The connection to the frame, by which its page is controlled. Undefined while the frame shows no page. */
   #session: Session | undefined
   #frameId: string | undefined
-  /** Address and headers of the last call of `load`. The headers are sent to no other address. */
+  /** Address and headers of the last call of `load`. The headers contain the sign-in, so they are sent to no other address. */
   #given: { address: string; headers: Record<string, string> } | undefined
   #refuse: ((error: Error) => void) | undefined
 
@@ -51,7 +53,7 @@ export class View extends EventEmitter<ViewEvents> {
     page.then((page) => this.#watch(page)).catch(() => {})
   }
 
-  /** Loads a page into the frame. Completes when the page has loaded. An earlier call that hasn't completed fails. */
+  /** Loads a page into the frame. Completes when the page has loaded. If an earlier call is still loading, that one fails. */
   async load(address: string, headers: Record<string, string> = {}) {
     const page = await this.#page
     this.#refuse?.(new Error('Another page was loaded'))
@@ -68,7 +70,7 @@ export class View extends EventEmitter<ViewEvents> {
     await this.#show(await this.#page, 'about:blank')
   }
 
-  /** Runs code in the page and returns its value. */
+  /** Runs code in the frame's page and returns its value. */
   async evaluate(code: string): Promise<any> {
     if (!this.#session) throw new Error('There is no page')
     const options = { awaitPromise: true, returnByValue: true, userGesture: true }
@@ -84,8 +86,8 @@ export class View extends EventEmitter<ViewEvents> {
   }
 
   /**
-   * Called by the window, as requests for a frame's first page arrive at the session of the window's page. Returns
-   * false if the request isn't for this view.
+   * Called for each web page that the window requests. The first page of a frame is requested by the page around it, so the window learns
+   * of it. Returns false if the request isn't for this frame.
    */
   takesRequest(session: Session, request: Paused): boolean {
     if (request.frameId !== this.#frameId || request.resourceType !== 'Document') return false
@@ -126,7 +128,7 @@ export class View extends EventEmitter<ViewEvents> {
     void session.gone.then(() => {
       if (this.#session === session) this.#session = undefined
     })
-    /** Ids of the script contexts of the frame's page itself, without those of frames inside it. */
+    /** Ids by which code can be run in the frame's page. Those of frames inside it are left out. */
     const contexts = new Set<number>()
     session.on('Runtime.executionContextCreated', ({ context }) => {
       if (context.origin === origin && context.auxData?.frameId === this.#frameId && context.auxData?.isDefault) contexts.add(context.id)
@@ -139,7 +141,7 @@ export class View extends EventEmitter<ViewEvents> {
       session.tell('Runtime.evaluate', { expression: `glimmerFennAnswered(${Number(id)})`, contextId })
     })
     session.on('Fetch.requestPaused', (request) => void this.#respond(session, request).catch(() => {}))
-    // The session stays open after a crash and continues with the next page.
+    // The connection to the frame stays open after its page has crashed, and then controls the next page.
     session.on('Inspector.targetCrashed', () => this.emit('crashed'))
     session.tell('Inspector.enable')
     session.tell('Runtime.enable')
@@ -149,10 +151,12 @@ export class View extends EventEmitter<ViewEvents> {
     this.#guard(page, session)
   }
 
-  /** Watches a frame, and also the frames in it, which may have processes of their own. */
+  /**
+   * Decides which links a frame may follow, and what it may open. Also does so for frames inside it, which may have processes of their own.
+   */
   #guard(page: ShownPage, session: Session) {
     session.on('Page.windowOpen', ({ url, windowFeatures }) => {
-      // A page that asks for a toolbar wants an ordinary tab, not a window of its own.
+      // A page that asks for a window with a toolbar wants an ordinary browser tab. That is opened in the system's browser.
       const mayStay = !windowFeatures.includes('toolbar') && this.#options.letsOpen(url)
       page.asksFor(url, mayStay)
       if (!mayStay && !this.#options.shows(url)) this.emit('open', url)
@@ -163,13 +167,13 @@ export class View extends EventEmitter<ViewEvents> {
       source: `(${keepPage})(${import.meta.env.MODE === 'release'});(${keepFocus})()`,
     })
     attachToFrames(session)
-    // The frame was halted at its start, so that none of its events is missed.
+    // The browser has halted the frame at its start, so that none of its events is missed. Now it may go on.
     session.tell('Runtime.runIfWaitingForDebugger')
   }
 
   async #respond(session: Session, { requestId, request, frameId, responseErrorReason, responseStatusCode }: Paused) {
     const isTop = frameId === this.#frameId
-    // An error page of the server is as useless to the member as one of the browser. Both count as failed.
+    // A page with an HTTP error is as useless to the member as none. Both count as failed.
     const error = responseErrorReason ?? (isTop && (responseStatusCode ?? 0) >= 400 ? `status ${responseStatusCode}` : undefined)
     if (error) {
       this.emit('failed', request.url, error, isTop && error !== 'Aborted')
@@ -187,18 +191,21 @@ export class View extends EventEmitter<ViewEvents> {
   }
 }
 
-/** Patterns for `Fetch.enable`: every page that is requested, once before the request is sent and once when its response arrives. */
+/** Tells the browser to halt each web page that is requested twice: before the request is sent, and when the response arrives. */
 export const framedPages = (['Request', 'Response'] as const).map((requestStage) => ({
   urlPattern: '*',
   resourceType: 'Document' as const,
   requestStage,
 }))
 
-/** Opens a session for each frame of another site. Frames of the same site have no process of their own and get none. */
+/** Opens a DevTools session for each frame that shows another site. Frames of the same site have no process of their own and need none. */
 const attachToFrames = (session: Session) =>
   session.tell('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'iframe' }] })
 
-/** Wraps the start script so that it runs with the function `ask`, and only in the frame's top page if that comes from `origin`. */
+/**
+ * Wraps the code that runs before the page's own scripts. It gets the function `ask`, and runs only in the frame's outermost page, if that
+ * comes from `origin`.
+ */
 const withAsk = (script: string, origin: string) => `{
   const send = globalThis.glimmerFennAsk
   delete globalThis.glimmerFennAsk

@@ -6,8 +6,8 @@ import type { xCalls } from './x11'
 let link: Link<typeof xCalls> | undefined
 
 /**
- * The thread that talks to the X server, started when first needed. The main process is busy for long moments while it starts, and a
- * window that opened then would be visible before it's concealed.
+ * The thread that talks to the X server, which manages windows on Linux. It's started when first needed. It has to make new windows
+ * invisible before the user sees them, and the main process would be too busy for that while it starts.
  */
 export function xWindows(): Link<typeof xCalls> {
   link ??= startThread()
@@ -18,10 +18,10 @@ function startThread() {
   const worker = new Worker(programPath('x11-thread'))
   const started = new Link<typeof xCalls>((text) => worker.postMessage(text), {})
   worker.on('message', (text: string) => started.take(text))
-  // Until the thread has answered for the first time, it may be the only thing that keeps this process running. Later the browser does.
+  // Until the thread has answered for the first time, nothing else may keep this process running. After that the browser does.
   worker.once('message', () => worker.unref())
   worker.on('error', (error) => console.error('The thread of the X windows has failed:', error))
-  // The next call starts a new thread, because some windows may still be concealed.
+  // If the thread has ended, the next call starts a new one. Some windows may still be invisible, and only the thread can show them.
   worker.once('exit', () => {
     link = undefined
     started.end('The thread of the X windows has ended')

@@ -16,7 +16,7 @@ test.runIf(process.platform === 'linux')('a window stays on top, and clicks outs
   await setFrame(text, false)
   await expect.poll(() => states(text)).toEqual(expect.arrayContaining(['_NET_WM_STATE_ABOVE', '_NET_WM_STATE_SKIP_TASKBAR']))
   const beneath = await open(1600, 1000)
-  // The window manager takes a moment for each change, so clicks are repeated.
+  // Clicks until the window reacts, because the window manager takes a moment for each change.
   const pressed = (x: number) => expect.poll(() => clickOn(text, x, 50))
   await pressed(50).toBe(text)
 
@@ -27,7 +27,7 @@ test.runIf(process.platform === 'linux')('a window stays on top, and clicks outs
   await setBoxes(text, boxes)
   await pressed(50).toBe(beneath)
 
-  // The browser restores the full shape like this when the window's size or state changes.
+  // Makes the whole window visible again. The browser does the same when it changes the window's size or state.
   makeWhole(text)
   await expect.poll(() => isCut(text)).toBe(true)
   expect(await clickOn(text, 50, 50)).toBe(beneath)

@@ -1,20 +1,23 @@
 import type { Clock } from '../../core/clock'
 
-/** The time at which a timer's beat was due, however late the beat is handled. */
+/** When a timer's call was due, even if the call is handled late. */
 export interface Moment {
-  /** Milliseconds of a clock that can't be set, unlike the date. Only the difference between two values has a meaning. */
+  /** Milliseconds on a clock that the user can't set. Only the difference between two values has a meaning. */
   readonly running: number
-  /** Date and time in milliseconds since 1970. */
+  /** Date and time of the computer's clock, in milliseconds since 1970. */
   readonly date: number
 }
 
-/** A timer that is also exact in a minimised window. There the browser may slow down a page's own timers to one call a minute. */
+/** A timer that is exact even in a minimised window. There, the browser may slow down a page's own timers to one call a minute. */
 export interface Beats {
-  /** Calls `beat` at once, and then each time after `every` milliseconds. Returns a function that stops the timer. */
+  /** Calls `beat` at once, and then each time that `every` milliseconds have passed. Returns a function that stops the timer. */
   start(every: number, beat: (at: Moment) => void): Promise<() => void>
 }
 
-/** The timer of a Node process. A page uses that of its Node process, so beats arrive in order with everything else from there. */
+/**
+ * The timer runs in a Node process. A page uses the timer of the Node process beside it, so its calls arrive in order with everything else
+ * from there.
+ */
 export const beats: Beats = {
   async start(every, beat) {
     const tell = () => beat({ running: performance.now(), date: Date.now() })
@@ -27,7 +30,10 @@ export const beats: Beats = {
   },
 }
 
-/** A timer that follows `clock` instead of real time. For tests, and for programs that simulate an hour of riding within seconds. */
+/**
+ * A timer that follows a simulated clock instead of real time. It's for tests, and for programs that simulate an hour of riding within
+ * seconds.
+ */
 export const beatsBy = (clock: Clock): Beats => ({
   async start(every, beat) {
     const next = () => {

@@ -1,27 +1,29 @@
-// The calls between the processes of a document. The main process starts a Node process for each load of a window. A window with a screen
-// also has a page, which reaches the main process only through that Node process.
+// The calls between the processes that belong to one load of a window. The main process starts a Node process for it. If the window shows
+// something, there is also a web page, which reaches the main process only through that Node process.
 import type { Machine, SqliteFile } from '../machine'
 
 /**
- * The members of `machine` that connect a process with the main process. All others, such as `files`, work in a
- * Node process, and pages call them there.
+ * Those parts of `machine` by which code reaches the main process. All others, such as `files`, are carried out by a Node process, and web
+ * pages call them there.
  */
 export type MachineBase = Pick<Machine, 'role' | 'args' | 'document' | 'atStart' | 'send' | 'invoke' | 'on' | 'store'>
 export type MachineMembers = Omit<Machine, keyof MachineBase>
-/** The members of `machine` that run in a document's Node process itself. `sqlite` runs in a thread of its own. */
+/**
+ * Those parts of `machine` that the Node process of a document carries out itself. `sqlite` is missing, as it runs in a separate thread.
+ */
 export type ProcessMembers = Omit<MachineMembers, 'sqlite'>
 
-/** What a document gets from the main process at its start. */
+/** What the main process tells a document at its start. */
 export type DocumentStart = Pick<Machine, 'role' | 'args' | 'document' | 'atStart'>
 
-/** Time in milliseconds that an ending document has to finish its work. After that, its process is killed. */
+/** Milliseconds that a document's process has to finish its work when it's told to end. After that, it's killed. */
 export const endLimit = 5000
 
 export type ToMain = {
   start(): Promise<DocumentStart>
-  /** Tells the address of the WebSocket at which the page can connect to this Node process. */
+  /** Tells the main process at which WebSocket address the page can connect to this Node process. */
   listensAt(address: string): void
-  /** Tells that the role's program has loaded or has failed to load. */
+  /** Tells the main process that the window's program has loaded or has failed to load. */
   loaded(): void
   send(channel: string, args: unknown[]): void
   invoke(channel: string, args: unknown[]): Promise<unknown>

@@ -7,8 +7,8 @@ import { createGunzip, createGzip, gunzip, gzip } from 'node:zlib'
 import { replaceFile } from './files'
 
 /**
- * Encrypts bytes with a pass phrase: 16 random bytes, then AES-256-CBC. Members have files of many years in this format, so neither it
- * nor the way in which the key is made from the phrase may change.
+ * Compresses and encrypts data with a pass phrase. The result is 16 random bytes, then AES-256-CBC. Members have files of many years in
+ * this format, so it must never change, nor may the way in which the key is made from the phrase.
  */
 export interface Cipher {
   decrypt(bytes: Uint8Array, passPhrase: string): Promise<Uint8Array>
@@ -16,7 +16,7 @@ export interface Cipher {
   pack(bytes: Uint8Array, passPhrase: string): Promise<Uint8Array>
   /** Decrypts and decompresses bytes that `pack` has returned. Fails if the pass phrase is wrong or the bytes are damaged. */
   unpack(bytes: Uint8Array, passPhrase: string): Promise<Uint8Array>
-  /** Replaces a file by its packed content. If `packFile` or `unpackFile` fails, the file stays as it was. */
+  /** Replaces a file by its encrypted content. If this or `unpackFile` fails, the file stays as it was. */
   packFile(path: string, passPhrase: string): Promise<void>
   unpackFile(path: string, passPhrase: string): Promise<void>
 }

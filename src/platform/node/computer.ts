@@ -4,7 +4,7 @@ import * as os from 'node:os'
 import { isAbsolute, join } from 'node:path'
 import { promisify } from 'node:util'
 
-/** Facts about this computer and what is installed on it. */
+/** Facts about this computer and the programs that are installed on it. */
 export interface Computer {
   readonly platform: string
   /** Name of the operating system, such as "Linux" or "Windows_NT". */
@@ -12,16 +12,16 @@ export interface Computer {
   readonly release: string
   readonly architecture: string
   readonly name: string
-  /** The version of Node.js that runs all processes except pages. */
+  /** Version of Node.js, in which everything except web pages runs. */
   readonly node: string
-  /** Whether Windows itself can use Bluetooth LE. Fails on other systems. */
+  /** Whether Windows can use Bluetooth LE without additional programs. Fails on other systems. */
   hasWindowsBluetooth(): Promise<boolean>
   /** Reads a part of the Windows registry, as text in the format of the program `reg`. Fails on other systems. */
   registryText(part: RegistryPart): Promise<string>
   /**
-   * Starts an installed program, or opens an application of macOS. It gets no arguments and keeps running when this application
-   * ends. `path` must be absolute, because Windows would look for other programs in the current folder first. If there is no
-   * program at `path`, no error is reported.
+   * Starts an installed program, or opens an application on macOS. It gets no arguments and keeps running when this application ends.
+   * `path` must be absolute, because Windows would look for a program of that name in the current folder first. If there is no program at
+   * `path`, no error is reported.
    */
   startProgram(path: string): Promise<void>
 }
@@ -30,11 +30,14 @@ export type RegistryPart = keyof typeof registryQueries
 
 const uninstallKey = 'Microsoft\\Windows\\CurrentVersion\\Uninstall'
 
-/** Arguments of `reg query`. They are fixed, so that no text from outside can become part of a command. */
+/**
+ * Arguments for the program `reg`, which reads the Windows registry. They are fixed, so that no text from outside can become part of a
+ * command.
+ */
 const registryQueries = {
   software: ['HKLM\\Software'],
   installedPrograms: [`HKLM\\Software\\${uninstallKey}`, '/s'],
-  /** Programs for 32-bit Windows. 64-bit Windows lists them separately. */
+  /** The list of installed programs for 32-bit Windows. 64-bit Windows lists them separately. */
   installed32BitPrograms: [`HKLM\\Software\\WOW6432Node\\${uninstallKey}`, '/s'],
 }
 
@@ -51,7 +54,7 @@ export const thisComputer: Computer = {
   async registryText(part) {
     if (process.platform !== 'win32') throw new Error('Only Windows has a registry')
     const program = join(process.env.SystemRoot ?? 'C:\\Windows', 'System32', 'reg.exe')
-    // On computers with many programs, the output has megabytes.
+    // The output may be megabytes long on computers with many programs, so the limit is raised.
     const { stdout } = await run(program, ['query', ...registryQueries[part]], { windowsHide: true, maxBuffer: 2 ** 26 })
     return stdout
   },
@@ -64,7 +67,10 @@ export const thisComputer: Computer = {
   },
 }
 
-/** Manufacturer, model and numbers of the computer. A value is empty if the system doesn't tell it, or only tells administrators. */
+/**
+ * Manufacturer, model and serial numbers of the computer. A value is empty if the system doesn't tell it, or tells it only to
+ * administrators.
+ */
 export interface Inventory {
   manufacturer: string
   model: string
@@ -100,8 +106,8 @@ export async function inventory(): Promise<Inventory> {
 const run = promisify(execFile)
 
 /**
- * Queries Windows Management Instrumentation. All arguments must be fixed texts, so that no text
- * from outside can become part of the command.
+ * Reads facts about the computer from Windows. All arguments must be fixed texts, so that no text from outside can become part of the
+ * command.
  */
 async function windowsObjects<Name extends string>(type: string, properties: Name[], condition?: string) {
   const filter = condition ? ` -Filter "${condition}"` : ''

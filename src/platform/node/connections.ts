@@ -6,36 +6,36 @@ import WebSocket from 'ws'
 
 /** An open connection to a program or device, through the network or a serial port. */
 export interface Connection {
-  /** Completes when the data has left this computer's buffers. Fails if the data can't be sent. */
+  /** Sends data. Completes when it has left this computer's buffers, and fails if it can't be sent. */
   send(data: string | Uint8Array): Promise<void>
   close(): void
 }
 
 export interface ConnectionEvents<Data> {
   data(data: Data): void
-  /** Called once when the connection has closed, also after `close()`. */
+  /** Called once when the connection has closed, even if this process has closed it itself with `close()`. */
   closed(): void
 }
 
-/** A service on the network that has announced its name and address. */
+/** A trainer or another device on the local network that has announced its name and address. */
 export interface FoundService {
-  /** Full name of the service, such as "Trainer._kind._tcp.local". */
+  /** Full name under which the device has announced itself, such as "Trainer._kind._tcp.local". */
   readonly name: string
   readonly address: string
-  /** Properties that the service announces, by their names in lower case. */
+  /** Further facts that the device announces about itself. Their names are in lower case. */
   readonly texts: Readonly<Record<string, string>>
 }
 
-/** A serial port of this computer, to which a device may be connected. */
+/** A serial port of this computer, to which a device such as an ANT+ stick may be connected. */
 export interface SerialPortInfo {
   /** Path that opens the port, such as "COM3" or "/dev/ttyACM0". */
   readonly path: string
   readonly manufacturer?: string
-  /** USB id of the device's manufacturer: four hexadecimal digits. */
+  /** Number of the device's manufacturer, as USB devices have it: four hexadecimal digits. */
   readonly vendorId?: string
 }
 
-/** The part of the package `serialport` that is used here. */
+/** Those functions of the package `serialport` that are used here. */
 export interface SerialPorts {
   readonly SerialPort: {
     list(): Promise<SerialPortInfo[]>
@@ -52,20 +52,20 @@ export interface SerialPorts {
 }
 
 /**
- * Opens connections and finds devices. A page's connections run through its Node process, so their data arrives
- * in order with everything else from there.
+ * Opens connections to devices, and finds devices. For a web page, that happens in the Node process beside it, so the data arrives in order
+ * with everything else from there.
  */
 export interface Connections {
   webSocket(address: string, events: ConnectionEvents<string>): Promise<Connection>
   tcp(host: string, port: number, events: ConnectionEvents<Uint8Array>): Promise<Connection>
-  /** Searches the local network for services of a type such as "_kind._tcp.local". Returns those that answer within `milliseconds`. */
+  /** Searches the local network for devices of a type such as "_kind._tcp.local". Returns those that answer within `milliseconds`. */
   findServices(type: string, milliseconds: number): Promise<FoundService[]>
-  /** Lists the computer's serial ports. Fails if the system can't tell them. */
+  /** Lists the computer's serial ports. Fails if the system can't list them. */
   serialPorts(): Promise<SerialPortInfo[]>
   serial(path: string, baudRate: number, events: ConnectionEvents<Uint8Array>): Promise<Connection>
 }
 
-/** Creates `machine.connections`. The package for serial ports is loaded when it's first used, because few processes need it. */
+/** Creates `machine.connections`. The package for serial ports is loaded only when it's used, because few processes need it. */
 export const connectionsWith = (loadSerialPorts: () => Promise<SerialPorts>): Connections => ({
   webSocket(address, events) {
     return new Promise((resolve, reject) => {
@@ -78,7 +78,8 @@ export const connectionsWith = (loadSerialPorts: () => Promise<SerialPorts>): Co
         })
       })
       socket.on('message', (data) => events.data(String(data)))
-      // An error of an open socket is followed by a 'close' event, so `reject` has no effect then.
+      // If an error comes after the connection was opened, `reject` has no effect. The connection then also emits 'close', which is
+      // handled.
       socket.on('error', reject)
     })
   },
@@ -112,14 +113,14 @@ export const connectionsWith = (loadSerialPorts: () => Promise<SerialPorts>): Co
     const { SerialPort } = await loadSerialPorts()
     const port = new SerialPort({ path, baudRate, autoOpen: false })
     port.on('data', (data) => events.data(data))
-    // An error of an open port is followed by a 'close' event.
+    // Errors of an open serial port are ignored here, as it also emits 'close' then.
     port.on('error', () => {})
     await new Promise<void>((resolve, reject) => port.open((error) => (error ? reject(error) : resolve())))
     port.once('close', () => events.closed())
     return {
       send: (data) =>
         new Promise((sent, failed) => {
-          // A closed port would keep the data and send it when it's opened again.
+          // The package would keep data for a closed port, and send it when the port is opened again. So sending fails here instead.
           if (!port.isOpen) return failed(new Error(`${path} is closed`))
           port.write(data, (error) => (error ? failed(error) : sent()))
         }),
@@ -131,8 +132,8 @@ export const connectionsWith = (loadSerialPorts: () => Promise<SerialPorts>): Co
 export const connections = connectionsWith(() => import('serialport'))
 
 /**
- * IPv4 addresses of this computer, one for each network to search. With simulated radios
- * (`GF_RADIO`), only this computer itself is searched.
+ * IPv4 addresses of this computer, one for each network in which devices are searched. With simulated devices (`GF_RADIO`), only this
+ * computer itself is searched.
  */
 function searchedAddresses(): string[] {
   if (process.env.GF_RADIO) return ['127.0.0.1']
@@ -141,11 +142,11 @@ function searchedAddresses(): string[] {
 }
 
 async function ask(address: string, type: string, milliseconds: number): Promise<FoundService[]> {
-  // Loaded only when needed, because few processes search the network.
+  // The package is loaded only when it's needed, because few processes search the network.
   const { default: multicastDns } = await import('multicast-dns')
   return new Promise((resolve, reject) => {
     const found: FoundService[] = []
-    // A socket that is bound to a single address would receive no answers.
+    // The socket listens at all addresses of this computer. If it listened at only one, it would receive no answers.
     const dns = multicastDns({ interface: address, bind: '0.0.0.0' } as Options)
     dns.on('response', (packet) => found.push(...servicesIn(packet, type)))
     dns.on('error', (error) => {

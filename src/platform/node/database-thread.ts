@@ -1,6 +1,5 @@
-// SQLite blocks its thread while it works, but a document's Node process must also write rides and listen to sensors. So
-// databases are open in a separate thread of that process. The code that uses them, in the page or in the role's
-// program, has its own `Link` to this thread.
+// SQLite blocks its thread while it works. But a document's Node process must also write rides and listen to sensors in that time. So its
+// databases are open in a separate thread. The code that uses them, in the page or in the Node process, has its own `Link` to this thread.
 import { once } from 'node:events'
 import { MessageChannel, type MessagePort, parentPort, Worker, workerData } from 'node:worker_threads'
 import { Link } from '../link'
@@ -10,7 +9,7 @@ import type { FromDatabase, ToDatabase } from './calls'
 
 const program = programPath('sqlite-thread')
 
-/** Starts and ends the database thread. Runs in the main thread of the same process. */
+/** Starts and ends the thread in which databases are open. This class runs in the main thread of the same process. */
 export class DatabaseThread {
   readonly #worker: Worker
   #isEnding = false
@@ -19,16 +18,17 @@ export class DatabaseThread {
     const { port1, port2 } = new MessageChannel()
     linkOver(port1, main)
     this.#worker = new Worker(program, { workerData: port2, transferList: [port2] })
-    // Exceptions are logged in the thread and don't end it. If it ends nevertheless, for example without memory, the whole process ends.
+    // Exceptions are logged in the thread of the databases, and don't end it. If it ends nevertheless, for example without memory, the
+    // whole process ends.
     this.#worker.once('error', (error) => console.error('The thread of the databases has ended:', error))
     this.#worker.once('exit', () => this.#isEnding || process.exit(1))
   }
 
-  /** `post` and `hear` carry the texts of a `Link` to and from the thread. */
+  /** `post` sends texts to the thread of the databases, and `hear` receives its texts. Both are for a `Link`. */
   post = (text: string) => this.#worker.postMessage(text)
   hear = (listener: (text: string) => void) => this.#worker.on('message', listener)
 
-  /** Ends the thread. Completes when all earlier calls are done and all files are closed. */
+  /** Ends the thread of the databases. Completes when all earlier calls are done and all files are closed. */
   async end() {
     this.#isEnding = true
     this.#worker.postMessage(null)
@@ -36,9 +36,11 @@ export class DatabaseThread {
   }
 }
 
-/** The main function of the database thread. `open` opens a file and can ask the main process for the right to write. */
+/**
+ * The main function of the thread in which databases are open. `open` opens a database, and can ask the main process for the write lock.
+ */
 export function serveDatabases(open: (path: string, main: Pick<Machine, 'invoke'>) => SqliteFile) {
-  // An uncaught error is logged and doesn't end the thread.
+  // An uncaught error is logged, but doesn't end the thread of the databases.
   process.on('unhandledRejection', (reason) => console.error('Unhandled rejection:', reason))
   process.on('uncaughtException', (error) => console.error('Unhandled exception:', error))
   const main = linkOver(workerData, {})

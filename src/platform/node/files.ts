@@ -6,39 +6,38 @@ import type { Readable } from 'node:stream'
 import { finished, pipeline } from 'node:stream/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 
-/** Files and folders of this computer. Relative paths start at `root`, and an empty path is `root` itself. */
+/**
+ * Reads and writes files and folders of this computer. Relative paths start at the folder `root`, and an empty path is that folder itself.
+ */
 export interface Files {
   readonly root: string
   resolve(path: string): Promise<string>
-  /** Size, type and time of a file or folder. Fails if it doesn't exist. */
+  /** Size, type and time of change of a file or folder. Fails if it doesn't exist. */
   stat(path: string): Promise<FileFacts>
   read(path: string, part?: Part): Promise<Uint8Array>
   readText(path: string, encoding?: Encoding, part?: Part): Promise<string>
-  /** Replaces the whole file. After a crash, the file has either all of its old content or all of the new. */
+  /** Replaces the whole content of a file. After a crash, the file has either all of its old content or all of the new. */
   write(path: string, blocks: readonly Block[]): Promise<void>
   append(path: string, blocks: readonly Block[]): Promise<void>
   /** Opens a file for writing in several steps. "w" replaces its content, "a" appends to it. */
   open(path: string, mode: 'w' | 'a'): Promise<OpenFile>
-  /** Keeps only the first `length` bytes of the file. */
+  /** Shortens the file to its first `length` bytes. */
   truncate(path: string, length: number): Promise<void>
   copy(from: string, to: string): Promise<void>
   rename(from: string, to: string): Promise<void>
   remove(path: string): Promise<void>
   makeFolder(path: string): Promise<void>
-  /** Names of the files and folders in a folder. */
+  /** Names of all files and folders that are directly in this folder. */
   names(folder: string): Promise<string[]>
-  /**
-   * Paths of all files in a folder and its subfolders. `writable` leaves out files that can't be opened for
-   * writing, because another program locks them.
-   */
+  /** Paths of all files in a folder and its subfolders. With `writable`, files that another program has locked are left out. */
   walk(folder: string, only?: 'writable'): Promise<string[]>
-  /** Writes a zip archive. The file `archive` appears when it's complete. Entries whose files no longer exist are left out. */
+  /** Packs files into a zip archive. The file `archive` appears only when it's complete. Files that no longer exist are left out. */
   pack(archive: string, entries: readonly PackedFile[]): Promise<void>
 }
 
 export interface PackedFile {
   path: string
-  /** Path inside the archive, with "/" between folders. */
+  /** Path of the file inside the archive, with "/" between folders. */
   name: string
 }
 
@@ -53,13 +52,13 @@ export interface Part {
 export interface FileFacts {
   isFile: boolean
   size: number
-  /** When the content, name or access rights last changed, in milliseconds since 1970. */
+  /** When the file's content, name or access rights last changed, in milliseconds since 1970. */
   changed: number
 }
 
 export interface OpenFile {
   write(block: Block): Promise<void>
-  /** Completes when all written data would survive a power cut. */
+  /** Completes when all data that was written to the file would survive a power cut. */
   flush(): Promise<void>
   close(): Promise<void>
 }
@@ -92,7 +91,7 @@ export function filesUnder(root: string): Files {
     readText: async (path, encoding, part) => (await read(path, part)).toString(encoding ?? 'utf8'),
     async write(path, blocks) {
       await fs.mkdir(dirname(at(path)), { recursive: true })
-      // Two calls may write the same file at once. Each has its own temporary file, so the last one wins
+      // Name of a temporary file for the new content. Each call has its own: if two calls write the same file at once, the last one wins,
       // and neither damages the other's content.
       const beside = `${at(path)}.${randomUUID()}.temp`
       await replaceFile(at(path), beside, (beside) => fs.writeFile(beside, blocks, { flush: true }))
@@ -105,7 +104,7 @@ export function filesUnder(root: string): Files {
       await fs.mkdir(dirname(at(path)), { recursive: true })
       const file = await fs.open(at(path), mode)
       return {
-        // Written synchronously: even if the process dies next, the system has all blocks in the right order.
+        // Written synchronously. If this process crashes right after, the system still has all data in the right order.
         write: async (block) => appendFileSync(file.fd, block),
         flush: () => file.datasync(),
         close: () => file.close(),
@@ -133,7 +132,7 @@ export function filesUnder(root: string): Files {
 }
 
 async function writeArchive(path: string, entries: readonly PackedFile[]) {
-  // Loaded only when needed, because few processes write archives.
+  // The package is loaded only when it's needed, because few processes write archives.
   const { ZipFile } = await import('yazl')
   const zip = new ZipFile()
   const output = zip.outputStream as Readable
@@ -147,7 +146,7 @@ async function writeArchive(path: string, entries: readonly PackedFile[]) {
       })
       if (!file) continue
       const { mtime } = await file.stat()
-      // The file is added without its size, because a log may grow while it's read.
+      // The archive isn't told the file's size in advance, because a log file may grow while it's read.
       content = file.createReadStream()
       zip.addReadStream(content, name, { mtime })
       await finished(content)
@@ -155,7 +154,8 @@ async function writeArchive(path: string, entries: readonly PackedFile[]) {
     zip.end()
   }
   try {
-    // If writing fails, as on a full disk, `add()` never completes. `Promise.race` then ends with the error of `written`.
+    // If the archive can't be written, for example on a full disk, `add()` never completes. But `written` fails then, and so does
+    // `Promise.race`.
     await Promise.race([add(), written])
     await written
   } catch (error) {
@@ -167,7 +167,8 @@ async function writeArchive(path: string, entries: readonly PackedFile[]) {
 }
 
 /**
- * Replaces a file in one step. `write` must write the new content to the path `beside` and flush it; that file is then renamed to `path`.
+ * Replaces a file in one step, so that it's never half written. `write` must write the new content to the path `beside` and flush it. Then
+ * that file is renamed to `path`.
  */
 export async function replaceFile(path: string, beside: string, write: (beside: string) => Promise<void>) {
   try {
@@ -179,7 +180,7 @@ export async function replaceFile(path: string, beside: string, write: (beside: 
   }
 }
 
-/** Replaces a file in one step, like `replaceFile`, but synchronously. */
+/** Replaces a file in one step like `replaceFile`, but synchronously. */
 export function replaceFileSync(path: string, content: string | Uint8Array, mode?: number) {
   const beside = `${path}.new`
   writeFileSync(beside, content, { mode, flush: true })
@@ -187,8 +188,8 @@ export function replaceFileSync(path: string, content: string | Uint8Array, mode
 }
 
 /**
- * Renames a file over another one. Windows refuses this for some milliseconds while a virus scanner or an
- * indexer reads either file, so it's retried.
+ * Gives a file the name of another one, which it replaces. Windows refuses this for some milliseconds while a virus scanner reads either
+ * file, so it's tried again.
  */
 async function moveOver(from: string, to: string) {
   for (let attempt = 1; ; attempt++) {

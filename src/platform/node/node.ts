@@ -25,19 +25,22 @@ interface DocumentProgram {
   members(base: MachineBase): ProcessMembers
 }
 
-/** The main function of every document's Node process. It runs the role's program, or serves the page that runs it. */
+/**
+ * The main function of the Node process that each load of a window has. If the window has a page, this process works for it. Otherwise it
+ * runs the window's program itself.
+ */
 export async function serveDocument({ programs, members }: DocumentProgram) {
   outliveReaders()
-  // An uncaught error is logged and doesn't end the process, because it holds the database of a running ride.
+  // An uncaught error is logged, but doesn't end the process, because a ride that is running needs its database.
   process.on('unhandledRejection', (reason) => isEnding || console.error('Unhandled rejection:', reason))
   process.on('uncaughtException', (error) => console.error('Unhandled exception:', error))
-  // Ctrl+C and a logout send these signals to all processes at once. Only the main process reacts to
-  // them, and then ends the others in order.
+  // When the user presses Ctrl+C or logs out of the computer, the system tells all processes at once to end. This one ignores that: the
+  // main process ends all others in the right order.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => {})
 
   const pageOrigin = process.argv[3]
   const channels = new Channels()
-  /** Steps that must be completed before the process exits. All of them run at the same time. */
+  /** What must be done before this process exits, such as closing databases. All of it runs at the same time. */
   const endSteps: (() => unknown)[] = []
   let isEnding = false
   let connected!: (page: Link<ToPage>) => void
@@ -65,15 +68,15 @@ export async function serveDocument({ programs, members }: DocumentProgram) {
     invoke: (channel: string, args: unknown[]) => main.call('invoke', channel, args),
   }
 
-  // The database thread loads while the main process answers the call `start`.
+  // The thread for databases is started first, so that it loads while the main process answers the call `start`.
   const database = new DatabaseThread({ invoke: toMain.invoke })
   endSteps.push(() => database.end())
-  // The main process may have ended while this program was loading.
+  // The main process may have ended while this program was loading. Then this process ends, too.
   if (!process.connected) endAlone()
   const start = await main.call('start').catch((error) => {
     if (!isEnding) throw error
   })
-  // The main process ended before it could answer, for example because there is no browser. It has reported the reason.
+  // The main process has ended without an answer, for example because there is no browser. It has told the user why.
   if (!start) return
   const base = machineBase(start, channels, toMain)
   const own = members(base)
@@ -89,7 +92,7 @@ export async function serveDocument({ programs, members }: DocumentProgram) {
   const socket = await connection(pageOrigin, (address) => main.tell('listensAt', address))
   const fromPage: FromPage = { start: () => ({ start, members: own }), ...toMain }
   const link = new Link<ToPage>((text) => socket.send(text), fromPage, { methods: true })
-  // Binary frames carry the calls between the page and the database thread. This process only passes them on.
+  // Binary messages from the page are calls to the thread of the databases. This process only passes them on.
   database.hear((text) => socket.send(Buffer.from(text)))
   socket.on('message', (data, isBinary) => {
     if (isBinary) database.post(String(data))
@@ -105,9 +108,10 @@ export async function serveDocument({ programs, members }: DocumentProgram) {
   function end() {
     if (isEnding) return
     isEnding = true
-    // Kills this process if it can't end in time and the main process is gone, too. `process.exit` would wait for a running query.
+    // Kills this process if it doesn't end in time. Usually the main process does that, but it may be gone. `process.exit` would wait for a
+    // running query.
     setTimeout(() => process.kill(process.pid, 'SIGKILL'), endLimit)
-    // Waits until messages that arrived together with the end have been handled.
+    // Before this process ends, messages that arrived at the same moment are still handled.
     setImmediate(async () => {
       main.giveUp('The document has ended')
       await Promise.allSettled(endSteps.map(async (step) => step()))
@@ -117,8 +121,8 @@ export async function serveDocument({ programs, members }: DocumentProgram) {
 }
 
 /**
- * Kills this process soon after the main process has ended, even if its program hangs. Otherwise it could keep the database locked until
- * the computer is switched off. The check runs in a separate thread.
+ * Kills this process soon after the main process has ended, even if it hangs. Otherwise it could keep the database locked until the
+ * computer is switched off. A separate thread checks that.
  */
 function endWithMain() {
   const program = `setInterval(() => {
@@ -131,7 +135,10 @@ function endWithMain() {
   new Worker(program, { eval: true }).unref()
 }
 
-/** Completes when the page has connected. Only the page knows the random path, and no further connection is accepted. */
+/**
+ * Waits for the page to connect to this Node process. Only the page knows the random path of the address, and no second connection is
+ * accepted.
+ */
 function connection(origin: string, tell: (address: string) => void) {
   const path = `/${randomBytes(24).toString('hex')}`
   const server = new WebSocketServer({
@@ -151,7 +158,7 @@ function connection(origin: string, tell: (address: string) => void) {
   })
 }
 
-/** Creates the `machine` of the main process and of tests. They have no main process to send messages to. */
+/** Creates `machine` for the main process itself and for tests, where there is no main process to which messages could be sent. */
 export function standaloneMachine(members: MachineMembers, base: Partial<MachineBase> = {}): Machine {
   const alone = () => {
     throw new Error('Only documents have a main process to send to')

@@ -1,6 +1,6 @@
 /**
- * Ignores errors of this process's output. The terminal or launcher that reads it may end first; then each printed line would fail,
- * and so would each line about that failure.
+ * Ignores errors when this process prints something. The terminal that shows the lines may have been closed; then each line would cause an
+ * error, and so would the report of that error.
  */
 export function outliveReaders() {
   for (const output of [process.stdout, process.stderr]) output.on('error', () => {})

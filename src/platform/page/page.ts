@@ -3,7 +3,10 @@ import { useMachine } from '../machine'
 import { Channels, machineBase, type Programs, runProgram } from '../machine-base'
 import type { FromPage, ToDatabase, ToPage } from '../node/calls'
 
-/** The main function of every page. It connects the page to its Node process, then loads the program of the window's role. */
+/**
+ * The main function of every page of the application. It connects the page to its Node process, and then loads the program for this kind of
+ * window.
+ */
 export async function startPage(programs: Programs) {
   const channels = new Channels()
   const near: ToPage = { hear: channels.hear, ping: () => {} }
@@ -27,7 +30,8 @@ export async function startPage(programs: Programs) {
 }
 
 async function connect() {
-  // The number of this document. It makes sure that a page which is being replaced can't take the connection of the next page.
+  // The page tells the number of its document when it connects. So an old page that is being replaced can't take the connection of the new
+  // one.
   const document = window.document.querySelector<HTMLMetaElement>('meta[name=document]')?.content
   const answer = await fetch(`/machine/${document}`, { method: 'POST' })
   if (!answer.ok) throw new Error('This page has no machine. Only pages that the application opened have one')

@@ -24,7 +24,7 @@ class Unit extends SyncContext {
   }
 }
 
-/** Runs an action with these units. Returns its result, its state and the messages that it published. */
+/** Runs an action that consists of these units of sync work. Returns its result, its state and the messages that it published. */
 async function run(
   works: (() => unknown)[],
   { shouldRun = true, checkpoint = async () => {} } = {},

@@ -7,13 +7,16 @@ import { type RunContext, SyncActionCheckpoint } from './run'
 import { SyncThroughput } from './throughput'
 import type { SyncContext } from './unit'
 
-/** A job in the sync service's queue: a list of units that run one after the other. Each run makes a new object. */
+/**
+ * Base of all jobs that exchange data with the web service. A job is a list of units, such as one for each table, which run one after the
+ * other. Each run makes a new object.
+ */
 export abstract class SyncAction {
   /** Name of the action in messages. */
   abstract readonly name: string
-  /** Whether any of its units found something to change. */
+  /** Whether any unit of this job has found something to change. */
   isProductive = false
-  /** Time that all units spent waiting, in milliseconds. */
+  /** Milliseconds that the units of this job have paused to spare the computer's power. */
   totalWaitTime = 0
   protected currentThroughput = SyncThroughput.Normal
   protected readonly logger: TaggedLogger
@@ -40,7 +43,7 @@ export abstract class SyncAction {
     throughput.throughput = await this.determineThroughput()
   }
 
-  /** Called after all units have run, even if some of them failed. */
+  /** Called after all units of the job have run, even if some of them failed. */
   protected async afterRunSuccess(_cancelToken: CancellationToken): Promise<void> {}
 
   protected async afterRunAlways(): Promise<void> {
@@ -48,7 +51,7 @@ export abstract class SyncAction {
     await this.#publish('Completed')
   }
 
-  /** Answers whether the action ran and every unit succeeded. Throws when it's cancelled or can't begin. */
+  /** Runs the job, and answers whether all of its units succeeded. Throws if the job is cancelled or can't begin. */
   async run(cancelToken: CancellationToken): Promise<boolean> {
     try {
       cancelToken.throwIfAborted()
@@ -65,7 +68,7 @@ export abstract class SyncAction {
     }
   }
 
-  /** Runs all units, even if some of them fail. */
+  /** Runs all units of the job, even if some of them fail. */
   protected async runCommands(units: readonly SyncContext[], cancelToken: CancellationToken): Promise<boolean> {
     const { container } = this.context
     const checkpoint = container.get<() => Promise<void>>(SyncActionCheckpoint, { optional: true })

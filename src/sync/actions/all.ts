@@ -1,4 +1,4 @@
-// All actions that `requests.ts` refers to by name.
+// All sync jobs that `requests.ts` refers to by the name of their class.
 export * from './catalogs'
 export * from './full'
 export * from './prime'

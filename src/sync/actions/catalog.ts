@@ -4,10 +4,10 @@ import { SyncAction } from './action'
 import type { RunContext } from './run'
 import type { SyncContext } from './unit'
 
-/** A table that needs only a definition to be synchronised, or a class with code of its own. */
+/** What one step of a sync job does: synchronise a table by its definition, or run a class that has code of its own. */
 export type CatalogEntry = SyncEntityDefinition | (new (context: RunContext) => SyncContext)
 
-/** An action that is defined by the list of its units. */
+/** A sync job that is defined by the list of its steps. */
 export abstract class CatalogSyncAction extends SyncAction {
   protected abstract readonly catalog: readonly CatalogEntry[]
 

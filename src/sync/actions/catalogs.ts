@@ -1,4 +1,4 @@
-// Actions that are hardly more than a list of units. The others are in `prime.ts`, `full.ts` and `translations.ts`.
+// Sync jobs that are hardly more than a list of tables. The larger ones are in `prime.ts`, `full.ts` and `translations.ts`.
 import type { CancellationToken } from '../../api/http/cancellation'
 import {
   customPlanPhases,
@@ -28,12 +28,12 @@ import { MemberSyncCommand } from './other-services'
 import type { SyncContext } from './unit'
 
 /**
- * Planned activities and the tables that belong to them. Series must come along: a day that has left its series would otherwise be shown
- * twice.
+ * Planned activities and the tables that belong to them. That includes series: a day that became a single activity must also leave its
+ * series, or it would be shown twice.
  */
 const plannedTraining = [plannedActivities, plannedActivityMetrics, externalWorkoutSyncRecords, calendarRecurrences]
 
-/** Uploads log archives that are waiting on this computer. */
+/** Uploads archives of log files that are waiting on this computer. */
 export class ArchiveLogsSyncAction extends CatalogSyncAction {
   readonly name = SyncCategory.Logs
   protected readonly catalog = [LogArchiveUploader, FailedArchivePurge]
@@ -74,18 +74,18 @@ export class MemberSyncAction extends CatalogSyncAction {
   protected readonly catalog = [
     MemberSyncCommand,
     MemberSettingsSyncCommand,
-    // The web service may plan other days for a member who has changed the time zone.
+    // If the member has changed their time zone, the web service may have moved planned activities to other days.
     ...(this.context.settings.timezoneUpdated ? plannedTraining : []),
   ]
 }
 
 export class PlannedActivitiesSyncAction extends CatalogSyncAction {
   readonly name = SyncCategory.PlannedActivities
-  // Adding or deleting a plan also changes its annotations on the calendar and its phases.
+  // When a training plan is added or deleted, its entries on the calendar and its phases change, too.
   protected readonly catalog = [...plannedTraining, annotations, customPlanPhases]
 }
 
-/** Synchronises the ride that has just ended, and what it changes. */
+/** Synchronises the ride that has just ended, and all data that the web service derives from it. */
 export class PostRideSyncAction extends CatalogSyncAction {
   readonly name = SyncCategory.PostRide
   protected readonly catalog = [SingleWorkoutRecordSyncCommand, MemberSyncCommand, LogArchiver, fitnessThresholds]
@@ -101,7 +101,7 @@ export class PushAppZipsSyncAction extends CatalogSyncAction {
   protected readonly catalog = [AppZipUploader]
 }
 
-/** Synchronises one ride, and throws if that fails: the caller shows the reason. */
+/** Synchronises a single ride. Throws if that fails, so that the caller can show the reason. */
 export class ResyncRideSyncAction extends CatalogSyncAction {
   readonly name = SyncCategory.ResyncRide
   protected readonly catalog = [SingleWorkoutRecordSyncCommand]

@@ -1,4 +1,4 @@
-/** Subject of a sync action, as named in messages and in the sync worker's state. */
+/** What a sync job is about, such as the calendar. Messages and the state of the sync worker contain it. */
 export enum SyncCategory {
   BleTapes = 'BLE Tapes',
   CustomPlanPhases = 'CustomPlanPhases',

@@ -10,7 +10,7 @@ const { startRun, sql } = deskForTests(running)
 
 test('Levels that change because of a survey response are fetched by the same sync that sends the response', async () => {
   const [ride] = (await ask('GET v4/workoutrecords')).body
-  /** Ids of the rides that have changed a level on this computer. */
+  /** Ids of the rides that have changed one of the member's training levels, as stored on this computer. */
   const here = async () => (await sql('SELECT workoutRecordId FROM CyclingProgressionLevel')).map((row) => row.workoutRecordId)
   await new FullSyncAction(await startRun()).run(never)
   expect(await here()).not.toContain(ride.id)

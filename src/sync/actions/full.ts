@@ -58,7 +58,7 @@ export class FullSyncAction extends CatalogSyncAction {
     workoutProfiles,
     WorkoutSyncCommand,
     workoutRecords,
-    // Must follow `workoutRecords`: rides are synchronised there.
+    // Must come after `workoutRecords`, where rides are synchronised: the table of activities leaves out rides that are stored by then.
     activities,
     activityMetrics,
     activityValues,
@@ -72,7 +72,7 @@ export class FullSyncAction extends CatalogSyncAction {
     MediaSyncCommand,
     classifications,
     surveyResponses,
-    // Must follow rides and survey responses: sending them changes the levels.
+    // Must come after rides and survey answers: when those are sent, the web service computes new levels.
     cyclingProgressionLevels,
     workoutFavorites,
     progressionLevelsHistory,
@@ -100,7 +100,7 @@ export class FullSyncAction extends CatalogSyncAction {
     await new TranslationSyncAction(this.context).run(cancelToken)
   }
 
-  /** The first sync counts as complete even if the service refuses some rows, but not if the connection was lost. */
+  /** The first full sync counts as complete even if the web service refuses some rows. It doesn't if the connection was lost. */
   protected override logFailedCommand(unit: SyncContext, error: unknown) {
     super.logFailedCommand(unit, error)
     this.#isServiceAway ||= isServiceAway(error)

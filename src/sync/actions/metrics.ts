@@ -7,13 +7,13 @@ export interface CallMetric {
   duration: number
 }
 
-/** A service whose calls can be timed. */
+/** A service that reports how long each call of its methods takes. */
 export type Timed<T> = T & {
-  /** Returns a function that removes the listener. */
+  /** Calls `listener` with the duration of each call. Returns a function that removes it. */
   addMetricsListener(listener: (metric: CallMetric) => void): () => void
 }
 
-/** Reports the duration of each successful call. A call that begins during another one counts as part of it. */
+/** Wraps a service so that it reports the duration of each successful call. A call that begins during another one counts as part of it. */
 export function withCallMetrics<T extends object>(service: T): Timed<T> {
   const calls = new SimpleEmitter<CallMetric>()
   let isTiming = false
@@ -41,18 +41,18 @@ export function withCallMetrics<T extends object>(service: T): Timed<T> {
     get(target, name) {
       if (name === 'addMetricsListener') return (listener: (metric: CallMetric) => void) => calls.subscribe(listener)
       const value = Reflect.get(target, name, target)
-      // Methods are called on the service itself, as its proxy has no private fields.
+      // Methods run on the service itself, not on the proxy around it, as the proxy lacks the private fields.
       return typeof value === 'function' ? (...args: unknown[]) => timed(String(name), () => value.apply(target, args)) : value
     },
   }) as Timed<T>
 }
 
-/** Adds up the durations of a unit's calls to one service, and counts the calls by method. */
+/** Adds up how long one unit of sync work spends in calls to a service, and counts the calls by method. */
 export class MetricsAccumulator {
   duration = 0
   readonly #counts = new Map<string, number>()
 
-  /** Starts measuring the calls of a service, and returns a function that stops it. */
+  /** Starts to measure the calls to a service. Returns a function that stops it. */
   gatherMetrics(service: Timed<object>, isCounting = true): () => void {
     return service.addMetricsListener(({ action, duration }) => {
       this.duration += duration
@@ -60,7 +60,7 @@ export class MetricsAccumulator {
     })
   }
 
-  /** Called methods with their counts, such as "get|post(3)". */
+  /** Names of the methods that were called, with the number of calls: "get|post(3)". */
   get actions(): string {
     return [...this.#counts].map(([action, count]) => (count > 1 ? `${action}(${count})` : action)).join('|')
   }

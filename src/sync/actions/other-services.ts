@@ -1,4 +1,4 @@
-// Units that leave their work to other services.
+// Steps of sync jobs that only ask other services to do something.
 import type { CancellationToken } from '../../api/http/cancellation'
 import { MessageType } from '../../core/bus/message-type'
 import { MemberSyncService } from '../../members/member-sync'
@@ -11,7 +11,7 @@ export class MemberSyncCommand extends SyncContext {
   }
 }
 
-/** Asks the main process to download videos. That goes on after this run has ended. */
+/** Asks the main process to download videos. The sync job doesn't wait for them. */
 export class MediaSyncCommand extends SyncContext {
   async execute() {
     await this.context.messageBus.publish({ type: MessageType.SyncMedia })

@@ -13,7 +13,7 @@ import { SyncCategory } from './category'
 import { SyncThroughput } from './throughput'
 import type { SyncContext } from './unit'
 
-/** Fetches what a member needs first after signing in: data of the last weeks and the next ones. */
+/** Fetches what a member needs first after signing in: their data of the last weeks and the next ones. */
 export class PrimeSyncAction extends CatalogSyncAction {
   readonly name = SyncCategory.Prime
   protected readonly catalog = [

@@ -25,29 +25,29 @@ import { AppDbContext, EmbeddedAppDbContext } from '../../planning/context'
 import { type Timed, withCallMetrics } from './metrics'
 import { SyncThrottle, ThroughputSetting } from './throughput'
 
-/** What a run synchronises. It belongs to `member`, even if another member signs in meanwhile. */
+/** What one sync job synchronises. It goes on for the given `member`, even if another member signs in meanwhile. */
 export interface SyncSettings {
   readonly member: Pick<MemberRow, 'id' | 'locale' | 'roles'>
-  /** Client that keeps the member's credential, made by `http.withPresentCredential()`. */
+  /** HTTP client that keeps the member's sign-in, also after they have signed out. It's made by `http.withPresentCredential()`. */
   readonly httpClient: HttpClient
-  /** Id of the only ride or setting to synchronise. */
+  /** Id of a ride or a setting, if the sync job concerns only this one. */
   readonly entityId?: string
   readonly numRetries?: number
   readonly rideIds?: readonly string[]
   readonly timezoneUpdated?: boolean
-  /** Rows that the first run after a sign-in fetches. */
+  /** Ids of the rows that the first sync after a sign-in fetches, as the web service has listed them. */
   readonly data?: PrimeData
 }
 
-/** Services and data that all units of a sync run share. */
+/** Services and data that all steps of one sync job share. */
 export interface RunContext {
   readonly settings: SyncSettings
   readonly member: SyncSettings['member']
-  /** Services that only some units need. Their files, requests and rows are those of this run. */
+  /** Services that only some steps need. Their files, requests and rows belong to this sync job and its member. */
   readonly container: Services
-  /** Database context in which member tables have only the rows of the run's member. */
+  /** Access to the database. In tables with rows of several members, only those of this sync job's member are visible. */
   readonly dbContext: AppDbContext
-  /** The reference rows that came with the application. */
+  /** The database that comes with the application. Its rows are the same for all members. */
   readonly embeddedDbContext: EmbeddedAppDbContext
   readonly connection: Timed<DbConnection>
   readonly httpClient: Timed<HttpClient>
@@ -58,15 +58,18 @@ export interface RunContext {
   readonly throttle: Timed<SyncThrottle>
 }
 
-/** Function that is awaited before each unit and each batch of a run. In a full sync, it lets waiting rides be uploaded first. */
+/**
+ * Function that sync jobs call and await before each step and each batch of rows. In a full sync, it lets rides that have just ended be
+ * uploaded first.
+ */
 export const SyncActionCheckpoint = token<() => Promise<void>>('SyncActionCheckpoint')
 
-/** Called when all settings of the member have been received. */
+/** Function that is called when all settings of the member have been received. */
 export const MemberSettingsSyncCompleted = token<() => void>('MemberSettingsSyncCompleted')
 
 /**
- * Creates the services of a run. `worker` has the services of the process, with a `ThroughputSetting` and a `SyncThrottle`; `extra` are
- * those of this run. The caller disposes of `dbContext` at the end.
+ * Creates the services for one sync job. `worker` has the services of the process, with a `ThroughputSetting` and a `SyncThrottle`; `extra`
+ * are those for this job only. The caller disposes of `dbContext` at the end.
  */
 export function startRun(worker: Services, settings: SyncSettings, extra: readonly Service[] = []): RunContext {
   const { member } = settings

@@ -1,19 +1,22 @@
 import { makeObservable, observable, runInAction, when } from 'mobx'
 import { type Clock, systemClock } from '../../core/clock'
 
-/** How much of the computer's power synchronising may take. */
+/** How much of the computer's power the exchange with the web service may take. */
 export enum SyncThroughput {
   Low = -1,
   Normal = 0,
   High = 1,
 }
 
-/** Number of rows fetched at once, and the pause between batches. All runs share this setting, as only one runs at a time. */
+/**
+ * Limits how much of the computer's power a sync job takes: by the number of rows fetched at once, and by pauses. All jobs share this
+ * setting, as only one runs at a time.
+ */
 export class ThroughputSetting {
   throughput = SyncThroughput.Normal
 
   constructor(
-    /** `size` is the number of rows in a batch; `wait` is the pause before each batch in milliseconds. */
+    /** For each level: `size` is the number of rows that are fetched at once, `wait` the pause before that in milliseconds. */
     private readonly configs: Partial<Record<SyncThroughput, { size?: number; wait?: number }>> = {},
     private readonly clock: Clock = systemClock,
   ) {}
@@ -22,7 +25,7 @@ export class ThroughputSetting {
     return this.configs[this.throughput]?.size ?? 50
   }
 
-  /** Pauses before a batch. Answers how many milliseconds have passed. */
+  /** Pauses before rows are fetched. Answers how many milliseconds have passed. */
   async wait(): Promise<number> {
     const { wait = 0 } = this.configs[this.throughput] ?? {}
     const start = this.clock.now()
@@ -31,7 +34,7 @@ export class ThroughputSetting {
   }
 }
 
-/** Pauses synchronising while the member answers a survey, on computers that are too slow for both. */
+/** Slows the exchange with the web service down while the member answers a survey, on computers that are too slow for both. */
 export class SyncThrottle {
   isWaiting = false
 

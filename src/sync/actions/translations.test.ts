@@ -24,7 +24,7 @@ test('Texts are fetched in the language of the member, and those in other langua
     await dynamicContentTranslations.repository.save({ id: 1, locale, content: 'old', updated: DateTime.utc() })
 
   expect([await translateInto(Locale.French), await translateInto(Locale.English)]).toEqual([true, false])
-  // The service has no French content, so the old French row was deleted.
+  // The web service has no French texts. The old row with a French text was deleted.
   expect(await read('SELECT locale FROM DynamicContent_Translation')).toEqual([[Locale.German]])
   await translateInto(Locale.German)
   expect(await read('SELECT locale, count(*), min(workoutDescription) FROM Workout_Translation GROUP BY locale')).toEqual([

@@ -28,7 +28,7 @@ const dynamicContents = translated({
   fields: { id: same, content: same, updated: moment },
 })
 
-/** Translations of workouts. They are deleted together with their workout. */
+/** Translated texts of workouts. When a workout is deleted, so are its translations. */
 const workouts = translated({
   table: workoutTranslation,
   path: 'v4/workouts',
@@ -36,7 +36,10 @@ const workouts = translated({
   map: (record, { member }) => workoutTranslationFromRecord(record, member.locale!),
 })
 
-/** Synchronises texts in the member's language. Their id is that of the translated row, so other languages have rows with the same id. */
+/**
+ * Synchronises translated texts in the member's language. A translation has the id of the row that it translates, so the same id occurs
+ * once for each language.
+ */
 class TranslationSyncCommand extends SyncCommand<Translation> {
   protected override get scope(): Filter<Translation> {
     return { locale: this.member.locale! }
@@ -61,7 +64,7 @@ export class TranslationSyncAction extends CatalogSyncAction {
     return new TranslationSyncCommand(this.context, entry as SyncEntityDefinition<Translation>)
   }
 
-  /** Nothing to do for members who read English, as the untranslated texts are English. */
+  /** Members who read English need no translations, as the original texts are English. */
   protected override async shouldRun() {
     const { locale } = this.context.member
     return locale !== null && locale !== Locale.English

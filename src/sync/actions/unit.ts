@@ -6,13 +6,13 @@ import { MetricsAccumulator } from './metrics'
 import type { RunContext } from './run'
 
 /**
- * Base of every unit of sync work, such as synchronising a table or uploading files. Each run makes a new object, which checks its cancel
- * token before each request and each write, and passes it on to the requests.
+ * Base of every step of a sync job, such as synchronising a table or uploading files. Each run makes a new object. It checks before each
+ * request and each write whether the job was cancelled.
  */
 export abstract class SyncContext {
-  /** Whether the unit found something to change, here or at the web service. */
+  /** Whether this step has found something to change, here or at the web service. */
   isProductive = false
-  /** Time spent in pauses that spare the computer's power, in milliseconds. */
+  /** Milliseconds that this step has paused to spare the computer's power. */
   waitTime = 0
   readonly httpMetrics = new MetricsAccumulator()
   readonly fileSystemMetrics = new MetricsAccumulator()
@@ -28,7 +28,7 @@ export abstract class SyncContext {
     this.#logger = context.container.get(TaggedLoggerFactory).makeTaggedLogger(tag ?? this.constructor.name)
   }
 
-  /** Name of the unit in the log. */
+  /** Name of this step in the log. */
   get debugName(): string {
     return this.constructor.name
   }

@@ -10,10 +10,13 @@ import { ActivityType } from '../../enums/activity'
 import type { RunContext } from '../actions/run'
 import type { SyncEntityDefinition, WebRecord } from './entity-definition'
 
-/** Highest number of data points in an activity. The data of larger ones is skipped, except for runs, as it could fill the memory. */
+/**
+ * Highest number of points that an activity's recorded data may have. Larger data isn't fetched, except for runs, as it could fill the
+ * memory.
+ */
 const mostPoints = 1500
 
-/** Activities except rides, which are synchronised through the table WorkoutRecord and have their files there. */
+/** Activities other than rides, such as runs. Rides are synchronised with the table WorkoutRecord, which also has their files. */
 export const activities: SyncEntityDefinition<ActivityRow> = {
   table: activity,
   endpoint: ({ httpClient }) => new ActivitiesEndpoint(httpClient),
@@ -32,14 +35,15 @@ export const activities: SyncEntityDefinition<ActivityRow> = {
       return await sports[record.type as ActivityType]?.(record, context, transaction)
     } catch (error) {
       log.log(`Critical error processing activity ${record.id}:`, error)
-      // The activity is shown without its data. Its time is a second early, so that the next sync fetches it again.
+      // If the recorded data can't be stored, the activity is stored without it. Its time is set a second back, so that the next sync
+      // fetches it again.
       return { updated: row.updated!.minus({ seconds: 1 }) }
     }
   },
   detach: (ids, { container }, transaction) => container.get(RideStorage).removeFiles(ids, transaction),
   leftOut: 'SELECT id FROM WorkoutRecord WHERE memberId = ?',
   columns: ['isDeleted', 'isSynchronized'],
-  // Rides that the service doesn't know yet have a row in this table, too.
+  // This table also has rows for rides that the web service doesn't know yet. They are left out.
   isEligible: ({ isDeleted, isSynchronized }) => isSynchronized && !isDeleted,
   isCalendarRelated: true,
   batchesPerSavedPublish: 2,

@@ -1,4 +1,4 @@
-// Tables that need only a definition to be synchronised. The others have files of their own in this folder.
+// Describes how tables are synchronised that need no code of their own. The others have files in this folder.
 import { WorkoutFavoritesEndpoint } from '../../api/endpoints/favorites'
 import { SettingsEndpoint } from '../../api/endpoints/settings'
 import { SurveyResponsesEndpoint } from '../../api/endpoints/surveys'
@@ -28,10 +28,10 @@ const define = <R extends Keyed>(table: TableShape<R>, path: string, fields: Web
   ...more,
 })
 
-/** Fields that records of the web service have exactly as the table does. */
+/** Fields that have the same name and value in the web service's records as in the table. */
 const plain = (keys: string): WebFields => Object.fromEntries(keys.split(' ').map((key) => [key, same]))
 
-// Catalogues. Their rows come with the application, except device details.
+// For tables whose rows come with the application, such as the catalogue of plans. Only changed rows are fetched.
 
 const shipped = { pullFromEmbedded: true }
 
@@ -82,7 +82,7 @@ export const workoutLevels = define(
   { ...plain('workoutId endurance tempo sweetSpot threshold vo2Max anaerobic primaryProgressionId'), updated: moment },
   {
     ...shipped,
-    // Leaves out workouts that only other members of this computer have. The web service doesn't list their levels for this member.
+    // Leaves out levels of workouts that only other members of this computer have. The web service doesn't list them for this member.
     leftOut: `SELECT id FROM WorkoutLevel
       WHERE workoutId IN (SELECT workoutId FROM MemberWorkout GROUP BY workoutId HAVING MAX(memberId = ?) = 0)`,
   },
@@ -90,7 +90,7 @@ export const workoutLevels = define(
 
 export const workoutProfiles = define(workoutProfile, 'v1/workoutprofiles', { name: same, updated: moment }, shipped)
 
-// Tables with what the web service finds out about the member
+// The tables below hold what the web service finds out about the member, such as their levels.
 
 export const classifications = define(classification, 'v2/classifications', {
   ...plain('isCutShort modelName modelVersion type workoutRecordId'),
@@ -185,7 +185,9 @@ export const workoutFavorites: SyncEntityDefinition<WorkoutFavoriteRow> = {
 
 const globalSettingIds = ['NewSports.Intro.YouTubeUrl', 'DayStatus.Intro.YouTubeUrl']
 
-/** Settings that the web service provides. All others in this table belong to the installation and aren't synchronised. */
+/**
+ * Settings that the web service provides for all members. All other settings in this table belong to this computer and aren't synchronised.
+ */
 export const globalSettings: SyncEntityDefinition<GlobalSettingRow> = {
   table: globalSetting,
   endpoint({ httpClient }) {

@@ -13,20 +13,23 @@ export type WebRecord = Readonly<Record<string, any>>
 export interface SyncEntityDefinition<R extends Keyed = any> {
   readonly table: TableShape<R>
   readonly endpoint: EndpointOptions | ((context: RunContext) => SyncEndpoint)
-  /** All keys of the web service's records. */
+  /** How each field of the web service's records becomes a column of the table. */
   readonly fields: WebFields
-  /** Converts a record instead of `fields`. Returns only columns about which the record says something. */
+  /**
+   * Converts a record of the web service, if `fields` isn't enough for that. Returns only those columns about which the record says
+   * something.
+   */
   map?(record: WebRecord, context: RunContext): Partial<R>
-  /** Values that every downloaded row gets. `memberId` and `isSynchronized` are set in any case. */
+  /** Values that these columns get in every downloaded row. `memberId` and `isSynchronized` are set in any case. */
   readonly constants?: Partial<R>
   /**
-   * Stores data that belongs to the row but is kept elsewhere, such as its file, right before the row itself. Returns columns that change
-   * because of it.
+   * Stores downloaded data that belongs to a row but is kept outside of it, such as a file. Called right before the row is written. Returns
+   * columns that change because of it.
    */
   attach?(record: WebRecord, row: Partial<R>, context: RunContext, transaction: DbConnection): Promise<Partial<R> | undefined>
   /**
-   * Replaces the usual writing of a downloaded row, together with all that belongs to it. Returns the row as written, or undefined if the
-   * stored row stays as it is.
+   * Writes a downloaded row and all that belongs to it, instead of the usual code. Returns the row as written, or undefined if the stored
+   * row stays as it is.
    */
   write?(
     record: WebRecord,
@@ -34,54 +37,60 @@ export interface SyncEntityDefinition<R extends Keyed = any> {
     context: RunContext,
     transaction: DbConnection,
   ): Promise<Partial<R> | undefined>
-  /** Removes data of deleted rows that is kept elsewhere, such as files. */
+  /** Deletes the files and other data that belonged to deleted rows. */
   detach?(ids: readonly R['id'][], context: RunContext, transaction: DbConnection): Promise<void>
-  /** Columns that `isEligible` needs, besides id and time. Tables with `outbound` always have all columns read. */
+  /** Columns that `isEligible` reads, besides id and time. If the table has `outbound`, all columns are read anyway. */
   readonly columns?: readonly (keyof R & string)[]
-  /** False for rows that aren't synchronised. Records with their ids are ignored, too. */
+  /** Returns false for rows of this computer that aren't synchronised. The web service's records with the same ids are ignored, too. */
   isEligible?(row: R): boolean
-  /** Whether the web service's row replaces this one, whatever their times say. */
+  /** Whether this row must be replaced by the web service's, even if it seems to be newer. */
   isOutdated?(row: R): boolean
-  /** SQL that selects ids which aren't synchronised, neither here nor at the web service. `?` is the member's id. */
+  /** SQL that selects the ids of rows to leave out: they are neither sent, fetched nor deleted. `?` is the member's id. */
   readonly leftOut?: string
   /** Whether calendar screens show the table. */
   readonly isCalendarRelated?: boolean
-  /** The rows come with the application, so only those that have changed since then are fetched. */
+  /** True if the table's rows come with the application. Then only rows that have changed since are fetched. */
   readonly pullFromEmbedded?: boolean
-  /** Number of batches after which windows are told of new rows. Without it they are told at the end. */
+  /** After this number of batches, windows are told of new rows. Without it, they are told when the whole table is done. */
   readonly batchesPerSavedPublish?: number
   readonly outbound?: Outbound<R>
-  /** How the first run after a sign-in finds the rows that it fetches. */
+  /** How the first sync after a sign-in finds the rows that it fetches from this table. */
   readonly prime?: {
     readonly stubs: Exclude<keyof PrimeData, 'range'>
-    /** Column whose time must lie within the run's range. Without it, that run deletes nothing. */
+    /**
+     * The first sync after a sign-in covers only some weeks. It deletes rows only if the time in this column lies within them; without a
+     * column, it deletes none.
+     */
     readonly date?: keyof R & string
   }
 }
 
 export interface Outbound<R extends Keyed = any> {
-  /** Whether the row was changed here and must be sent. */
+  /** Whether the row was changed on this computer and must be sent to the web service. */
   isEligible(row: R): boolean
-  /** Reads data that belongs to the row but is kept elsewhere, such as its file, in a transaction in which neither can change. */
+  /**
+   * Reads data that belongs to a row but is kept outside of it, such as a file. Called in a transaction, so that neither can change
+   * meanwhile.
+   */
   readMore?(row: R, context: RunContext): Promise<unknown>
   /**
-   * Sends the row. Returns the columns that change with the web service's answer, which must include `updated`. `more` is the result of
+   * Sends the row to the web service. Returns the columns that its answer changes, which must include `updated`. `more` is the result of
    * `readMore`.
    */
   push(row: R, context: RunContext, cancelToken: CancellationToken, more?: any): Promise<Partial<R>>
-  /** Called with the rows that the web service has accepted. */
+  /** Called after rows were sent, with those that the web service has accepted. */
   onPushed?(rows: readonly R[], context: RunContext): Promise<void>
-  /** Whether the row was deleted here. Such rows are neither sent nor fetched. */
+  /** Whether the row was deleted on this computer, and must still be deleted at the web service. Such rows are neither sent nor fetched. */
   isDeletion?(row: R): boolean
-  /** Deletes the row at the web service. Succeeds also if it doesn't exist there any more. */
+  /** Deletes the row at the web service. Also succeeds if the service doesn't have it any more. */
   delete?(id: R['id'], context: RunContext, cancelToken: CancellationToken): Promise<void>
 }
 
-/** Columns of a row that a record contains. All other columns stay as they are. */
+/** Converts those columns of a row that the web service's record contains. All other columns stay as they are. */
 export const changesOf = <R extends Keyed>({ fields, map }: SyncEntityDefinition<R>, record: WebRecord, context: RunContext): Partial<R> =>
   map ? map(record, context) : readRecord<R>(fields, record)
 
-/** Converts a downloaded record to a row. */
+/** Converts a record of the web service to a complete row of the table. */
 export function toRow<R extends Keyed>(definition: SyncEntityDefinition<R>, record: WebRecord, context: RunContext): Partial<R> {
   const { columns } = definition.table
   return {

@@ -5,8 +5,8 @@ import type { Filter } from '../../db/query-builder'
 import type { Keyed, Repository } from '../../db/repository'
 
 /**
- * Rows of a table as a run has read them. Windows may change rows during the run, which can take minutes. So a row is written only if it's
- * still the same; otherwise it waits for the next run.
+ * Rows of a table as a sync job has read them. Windows may change rows while the job runs, which can take minutes. So the job writes a row
+ * only if it's still as it was read; otherwise the row waits for the next sync.
  */
 export class FoundRows<R extends Keyed> {
   readonly #texts = new Map<Id, string>()
@@ -14,11 +14,11 @@ export class FoundRows<R extends Keyed> {
   constructor(
     readonly repository: Repository<R>,
     private readonly columns: readonly (keyof R & string)[],
-    /** Filter for all rows that the run may touch. */
+    /** Filter for the rows that the sync job may read and change. */
     private readonly scope: () => Filter<R>,
   ) {}
 
-  /** Reads rows, and remembers their content for `change`. */
+  /** Reads rows, and remembers their content so that `change` can tell whether it's still the same. */
   async take(filter: Filter<R>): Promise<R[]> {
     const rows = await this.read(filter)
     for (const row of rows) this.#texts.set(row.id, this.#textOf(row))
@@ -29,7 +29,7 @@ export class FoundRows<R extends Keyed> {
     return repository.all({ filter: { ...this.scope(), ...filter }, columns: this.columns })
   }
 
-  /** Runs `work` in a transaction, for those rows that haven't changed since `take`. */
+  /** Runs `work` in a transaction, with those rows that haven't changed since they were read by `take`. */
   async change(
     ids: readonly Id[],
     cancelToken: CancellationToken,
@@ -46,7 +46,10 @@ export class FoundRows<R extends Keyed> {
     await this.repository.connection.transaction(change, { beforeCommit: () => cancelToken.throwIfAborted() })
   }
 
-  /** Content of a row, for comparison. `imagesLastGenerated` is left out: windows set it after drawing a ride's pictures. */
+  /**
+   * Content of a row as text, to find out whether it has changed. `imagesLastGenerated` doesn't count: windows set it after drawing a
+   * ride's pictures.
+   */
   #textOf(row: R): string {
     const compared = this.columns.filter((column) => column !== 'imagesLastGenerated')
     return JSON.stringify(compared.map((column) => row[column]))

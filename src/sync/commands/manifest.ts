@@ -1,39 +1,42 @@
 import type { Id, Stub } from '../../api/endpoints/sync-endpoint'
 import { millisecondsOf } from '../../domain/web-records/fields'
 
-/** Rows of a table that a run has to copy, fetch, send or delete. */
+/** Ids of the rows of a table that a sync job has to copy, fetch, send or delete. */
 export interface SyncManifest {
-  /** Ids of rows to copy from the reference rows that came with the application. */
+  /** Ids of rows to copy from the database that comes with the application. */
   embedded: Id[]
   inbound: Changes
   outbound: Changes
 }
 
 interface Changes {
-  /** Ids of rows to fetch (inbound) or to send (outbound). */
+  /** Ids of rows to fetch from the web service (inbound) or to send to it (outbound). */
   items: Id[]
-  /** Ids of rows to delete here (inbound) or at the web service (outbound). */
+  /** Ids of rows to delete on this computer (inbound) or at the web service (outbound). */
   deletions: Id[]
 }
 
 export interface LocalRow {
   id: Id
-  /** Time of the last change, in milliseconds since 1970. */
+  /** When the row was last changed, in milliseconds since 1970. */
   updated: number
   /**
-   * "changed" rows are sent, whatever the web service has, and "deleted" rows are deleted there. "ignored" rows aren't synchronised, and
-   * neither are records with their ids.
+   * What to do with a row of this computer. "changed": send it, whatever the web service has. "deleted": delete it there, too. "ignored":
+   * don't synchronise it, nor the web service's record with its id.
    */
   state: 'current' | 'changed' | 'deleted' | 'ignored'
 }
 
-/** Compares the rows of this computer with those of the web service. Times are compared in whole seconds, as they are stored. */
+/**
+ * Compares the rows of this computer with those of the web service, to find out which must be fetched, sent or deleted. Times are compared
+ * in whole seconds, as they are stored.
+ */
 export function compare(rows: readonly LocalRow[], stubs: readonly Stub[], embedded: ReadonlyMap<Id, number> = new Map()): SyncManifest {
   const local = new Map(rows.map((row) => [row.id, row]))
   const listed = new Set(stubs.map(({ id }) => id))
   const wanted = stubs.filter(({ id, updated }) => {
     const row = local.get(id)
-    // The comparison is false for a row without a readable time, so that row is fetched again.
+    // If the row's time can't be read, this comparison is false, so the row is fetched again.
     const isCurrent = row && second(row.updated) >= second(millisecondsOf(updated))
     return !row || (row.state === 'current' && !isCurrent)
   })

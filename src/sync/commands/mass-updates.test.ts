@@ -9,7 +9,7 @@ import { MassUpdateSyncCommand } from './mass-updates'
 const { running } = serviceForTests()
 const { sync, sql, change } = deskForTests(running)
 
-/** Fake answers of the web service, by their path. */
+/** Answers of the fake web service, by the path of the request. */
 let answers: Record<string, unknown> = {}
 const asked: string[] = []
 const http = {

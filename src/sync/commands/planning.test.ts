@@ -16,7 +16,7 @@ const planThere = (id: string, name: string, sets: number) =>
   ask('PUT v3/plannedactivities', plannedActivityToRecord(plannedRow(id, { name }), metricValuesOf({ core: sets })), {
     'GlimmerFenn-JsonFormat': 'default',
   })
-/** Names of all planned activities, with their working sets for the core. */
+/** Names of all planned activities on this computer, with their number of strength exercises for the core. */
 const here = async () => {
   const rows = await sql(`SELECT name, value FROM PlannedActivity LEFT JOIN PlannedActivityMetric AS sets
     ON plannedActivityId = PlannedActivity.id AND sets.type = 6 ORDER BY name`)

@@ -5,9 +5,9 @@ import { FAR_FUTURE_DATE } from '../../domain/helpers/dates'
 import { annotationFields, calendarRecurrenceFields, plannedActivityFields } from '../../planning/web-records'
 import type { SyncEntityDefinition } from './entity-definition'
 
-// Members change their calendar at the web service first, so these tables have no rows to send.
+// Changes to the calendar are sent to the web service as soon as the member makes them. So these tables have no rows to send.
 
-/** Rows with this date exist only on this computer, and aren't synchronised. */
+/** Rows whose time of change is this date exist only on this computer, and aren't synchronised. */
 const isEligible = ({ updated }: { updated: DateTime }) => +updated !== +FAR_FUTURE_DATE
 
 export const annotations: SyncEntityDefinition<AnnotationRow> = {

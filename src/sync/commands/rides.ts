@@ -32,7 +32,7 @@ export const workoutRecords: SyncEntityDefinition<WorkoutRecordRow> = {
   detach: (ids, { container }, transaction) => container.get(RideStorage).removeFiles(ids, transaction),
   isCalendarRelated: true,
   isEligible: (ride) => ride.isStable,
-  // Only the web service can change outside rides, so local changes are replaced.
+  // Rides outside can only be changed at the web service, so its row replaces one that was changed here.
   isOutdated: (ride) => ride.isOutside && !ride.isSynchronized,
   batchesPerSavedPublish: 10,
   outbound: {
@@ -61,10 +61,11 @@ async function push(
     log.logWithIndexing(`Client entity's ${field} is not valid. ${field}:${value}, WorkoutRecord:${ride.id}`)
     if (!(value >= -32768 && value <= 32767)) throw new Error(`Client entity's ${field} is out of range of Int16.`)
   }
-  // A ride without recorded seconds isn't sent, as the web service may have the whole ride.
+  // A ride without recorded data isn't sent: it would replace the whole ride, which the web service may have.
   if (!data.workoutData.some(({ status }) => status !== TickStatus.Paused)) throw new Error("The ride's file is missing or has no second")
   const endpoint = endpointOf(context)
-  // The first upload matches the ride with its planned activity. Later ones leave that out, as the member may have changed the match since.
+  // Only the first upload of a ride names the planned activity that the member has done with it. Later uploads don't, as the member may
+  // have chosen another one since.
   const isMatched = ride.plannedActivityIdToAssociate !== null && (await endpoint.status(ride.id, cancelToken)) !== null
   const record = rideToRecord(isMatched ? { ...ride, plannedActivityIdToAssociate: null } : ride, data)
   const answer = await endpoint.put(record, cancelToken)
@@ -76,7 +77,7 @@ async function push(
   return readRecord({ Updated: moment }, answer)
 }
 
-/** Synchronises the ride that has just ended, or one that the member wants to send again. */
+/** Synchronises a single ride: one that has just ended, or one that the member wants to send again. */
 export class SingleWorkoutRecordSyncCommand extends SyncCommand<WorkoutRecordRow> {
   constructor(context: RunContext) {
     super(context, workoutRecords)
@@ -88,7 +89,7 @@ export class SingleWorkoutRecordSyncCommand extends SyncCommand<WorkoutRecordRow
     return change ? manifestFor(ride.id, change) : undefined
   }
 
-  /** Rides are sent even if the service should have them, but not before they are complete. */
+  /** The ride is sent even if the web service seems to have it already. If it isn't complete yet, it isn't sent. */
   protected override stateOf(ride: WorkoutRecordRow) {
     return ride.isDeleted ? 'deleted' : ride.isStable ? 'changed' : 'ignored'
   }
@@ -104,7 +105,7 @@ export class SingleWorkoutRecordSyncCommand extends SyncCommand<WorkoutRecordRow
       const hasFile = (await this.context.container.get(ActivityDataService).readRawData(id)) !== ''
       return isNewer || !hasFile ? 'fetch' : 'send'
     }
-    // The ride may have been deleted on another computer, or lost by the web service.
+    // The web service doesn't list the ride. Either it was deleted on another computer, or the service has lost it and needs it again.
     return (await endpoint.knownStatus(id, cancelToken)) === WorkoutRecordStatus.Deleted ? undefined : 'send'
   }
 }

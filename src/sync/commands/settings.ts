@@ -18,7 +18,8 @@ export const memberSettings: SyncEntityDefinition<MemberSettingRow> = {
   fields: { id: same, value: same, updated: moment },
   isEligible: ({ id }) => isSyncedSettingKey(id),
   outbound: {
-    // Reading a setting that doesn't exist leaves a row without a time. Its null isn't the member's choice, so it isn't sent.
+    // When the application reads a setting that doesn't exist, a row with the value null and without a time is created. The member hasn't
+    // chosen that value, so it isn't sent.
     isEligible: ({ isSynchronized, updated }) => !isSynchronized && updated.year > 1,
     async push({ id, value, updated }, { httpClient }, cancelToken) {
       const { data } = await new MemberSettingsEndpoint(httpClient).put({ id, value, updated }, cancelToken)
@@ -28,7 +29,7 @@ export const memberSettings: SyncEntityDefinition<MemberSettingRow> = {
 }
 
 export class MemberSettingsSyncCommand extends SyncCommand<MemberSettingRow> {
-  /** Ids of settings that are newer at the web service and haven't been saved here yet. */
+  /** Ids of settings that the web service has in a newer version than this computer, as long as they haven't been stored. */
   #missing?: Set<unknown>
 
   constructor(context: RunContext) {
@@ -53,7 +54,7 @@ export class MemberSettingsSyncCommand extends SyncCommand<MemberSettingRow> {
   }
 }
 
-/** Sends one setting that the member has just changed. */
+/** Sends a single setting to the web service, right after the member has changed it. */
 export class SingleMemberSettingSyncCommand extends SyncCommand<MemberSettingRow> {
   constructor(context: RunContext) {
     super(context, memberSettings)

@@ -5,14 +5,17 @@ import type { RunContext } from '../actions/run'
 import type { SyncEntityDefinition } from './entity-definition'
 import { SyncCommand } from './sync-command'
 
-/** Table that links members to the rows that they may see. */
+/** Table that says which members of this computer may see which shared rows. */
 interface Links {
   readonly table: 'MemberWorkout' | 'TeamMember'
-  /** Column with the id of the linked row. */
+  /** Column with the id of the shared row. */
   readonly column: 'workoutId' | 'teamId'
 }
 
-/** Synchronises rows that all members of this computer share. Each member links to the row, which is deleted with the last link. */
+/**
+ * Synchronises rows that several members of this computer share, such as workouts. A second table links each member to their rows. A row is
+ * deleted when no member is linked to it any more.
+ */
 export class SharedRowsSyncCommand<R extends Keyed> extends SyncCommand<R> {
   constructor(
     context: RunContext,
@@ -48,7 +51,7 @@ export class SharedRowsSyncCommand<R extends Keyed> extends SyncCommand<R> {
     return ids.filter((id) => !kept.has(id))
   }
 
-  /** Links the member to rows that exist here, unless they are linked already. */
+  /** Links the member to shared rows that exist on this computer, unless they are linked already. */
   protected async link(rows: readonly Keyed[], transaction: DbConnection): Promise<void> {
     const { table, column } = this.links
     const added = await transaction.repositoryReadStatement(

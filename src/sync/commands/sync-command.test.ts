@@ -17,7 +17,7 @@ const { sync, sql, change, folder, startRun } = deskForTests(running)
 
 const syncAs = (changes: Partial<SyncEntityDefinition<WorkoutFavoriteRow>> = {}) =>
   sync((context) => new SyncCommand(context, { ...workoutFavorites, ...changes }))
-/** Synchronises with a list that differs from the rows of the service. */
+/** Synchronises while the web service lists other rows than it really has. */
 const syncWithList = (models: unknown[]) =>
   syncAs({
     endpoint: ({ httpClient }) =>
@@ -26,7 +26,7 @@ const syncWithList = (models: unknown[]) =>
       }),
   })
 
-/** Rows on this computer: id of the workout, whether it's a favourite, and whether that has been sent. */
+/** Rows on this computer: the workout's id, whether it's a favourite, and whether the web service knows that. */
 const here = async () =>
   (await sql('SELECT workoutId, isFavorite, isSynchronized FROM WorkoutFavorite ORDER BY workoutId')).map((row) => Object.values(row))
 const chooseHere = (id: number, isFavorite: number, isSynchronized = 0) =>

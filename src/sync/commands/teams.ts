@@ -8,7 +8,10 @@ import type { RunContext } from '../actions/run'
 import type { SyncEntityDefinition } from './entity-definition'
 import { SharedRowsSyncCommand } from './shared-rows'
 
-/** Time given to every team, as the web service sends none. It's later than that of any stored team, so all teams are written each time. */
+/**
+ * The web service sends no time for teams, so each gets this one. It's later than that of any stored team, so all teams are written in each
+ * sync.
+ */
 const latest = new Date(8_640_000_000_000_000).toISOString()
 
 const fields: WebFields = {
@@ -38,7 +41,7 @@ export class TeamSyncCommand extends SharedRowsSyncCommand<TeamRow> {
     super(context, teams, { table: 'TeamMember', column: 'teamId' })
   }
 
-  /** Teams are written in every run, so that doesn't mean that anything has changed. */
+  /** Teams are written in every sync, even if nothing has changed. So they don't count as a change. */
   override setIsProductive() {}
 
   protected override async onSaving(rows: readonly TeamRow[], transaction: DbConnection) {

@@ -23,7 +23,7 @@ export const workouts: SyncEntityDefinition<WorkoutRow> = {
 }
 
 export class WorkoutSyncCommand extends SharedRowsSyncCommand<WorkoutRow> {
-  /** Names of the workout files on this computer, without ".txt". */
+  /** Names of the files of workouts that are on this computer, without ".txt". */
   #files = new Set<string>()
 
   constructor(context: RunContext) {
@@ -36,7 +36,7 @@ export class WorkoutSyncCommand extends SharedRowsSyncCommand<WorkoutRow> {
     return super.getLocalEntities(stubs)
   }
 
-  /** A workout whose file is missing is downloaded again. Outside workouts have no file. */
+  /** A workout whose file is missing on this computer is downloaded again. Workouts for outside have no file. */
   protected override isOutdated({ id, type }: WorkoutRow) {
     return type !== WorkoutType.Outside && !this.#files.has(String(id))
   }
@@ -50,13 +50,13 @@ export class WorkoutSyncCommand extends SharedRowsSyncCommand<WorkoutRow> {
   }
 }
 
-/** Fetches the workouts that the web service has listed for the first run after a sign-in. */
+/** Fetches workouts in the first sync after a sign-in, but only those that the web service has listed for it. */
 export class PrimeWorkoutSyncCommand extends SharedRowsSyncCommand<WorkoutRow> {
   constructor(context: RunContext) {
     super(context, workouts, { table: 'MemberWorkout', column: 'workoutId' })
   }
 
-  /** Links a new member to the catalogue's workouts, so that they see these at once. */
+  /** Makes the workouts of the catalogue visible for a new member at once, as they are on this computer already. */
   protected override async fetchStubs(): Promise<Stub[] | undefined> {
     const { connection, settings } = this.context
     const [known] = await connection.repositoryReadStatement('SELECT 1 FROM MemberWorkout WHERE memberId = ? LIMIT 1', [this.member.id])
@@ -67,7 +67,7 @@ export class PrimeWorkoutSyncCommand extends SharedRowsSyncCommand<WorkoutRow> {
     return settings.data?.workouts
   }
 
-  /** Reads only the listed workouts. The full sync takes care of the others. */
+  /** Compares only the workouts that the web service has listed for the first sync after a sign-in. All others wait for the full sync. */
   protected override async getLocalEntities(stubs: readonly Stub[]): Promise<WorkoutRow[]> {
     await this.context.connection.transaction((transaction) => this.link(stubs, transaction))
     return this.rows.take({ id: stubs.map(({ id }) => id as number) })

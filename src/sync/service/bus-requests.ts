@@ -5,7 +5,7 @@ import { describeErrorMessage } from '../../core/logging/errors'
 import { type SyncRequest, type SyncRequestName, type SyncRequestType, syncRequests } from '../requests'
 import type { SyncService } from './sync-service'
 
-/** Lets all processes send requests to the sync service. Answers are "success", "error", or "error: " and the reason. */
+/** Lets all processes send requests to the sync worker. The answer is "success", "error", or "error: " and the reason. */
 export function answerRequests(messageBus: MessageBus, sync: SyncService) {
   function on<T extends SyncRequestType>(type: T, work: (message: Message<T>) => Promise<string>) {
     const answerTo = async (message: Message<T>) => {

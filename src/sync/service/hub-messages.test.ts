@@ -7,7 +7,7 @@ import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import type { Member } from '../../members/member'
 import { HubMessages } from './hub-messages'
 
-/** Receives messages of the hub, and records what they cause. */
+/** Hands messages of the web service to the tested code, and records which calls they cause. */
 function listening() {
   const done: unknown[] = []
   const clock = new TestClock(1000)

@@ -9,26 +9,26 @@ import { WebMessageName } from '../../enums/services'
 import type { MemberService } from '../../members/member-service'
 import type { SyncService } from './sync-service'
 
-/** Change of the member's FTP, made on another device or by the web service. */
+/** A change of the member's FTP that was made on another device or by the web service. */
 interface ThresholdChange {
   type: BiometricType
   value: number
   source?: FtpChangeSource
-  /** Time of the change, as ISO text. */
+  /** When the FTP was changed, as ISO text. */
   date?: string
   isApplied?: boolean
 }
 
-/** Sources of estimates for a future FTP, which may or may not become the member's FTP. */
+/** Sources of an FTP that the web service expects for the future. It may or may not become the member's FTP. */
 const predictions: readonly (FtpChangeSource | undefined)[] = [FtpChangeSource.AiFtp3Prediction, FtpChangeSource.AiFtp3HardFail]
 
-/** Messages that tell that the web service has adapted all planned activities to an earlier change. */
+/** Messages by which the web service says that it has changed all planned activities that had to change, for example after a new FTP. */
 const planningIsDone: readonly string[] = [WebMessageName.PlannedActivityFlushForwardComplete, WebMessageName.FlushForwardWalkComplete]
 
-/** Milliseconds during which a repeated request for logs is ignored. */
+/** If the web service asks for log files again within this many milliseconds, that is ignored. */
 const logRequestPause = 60_000
 
-/** Handles messages that the web service sends unasked. */
+/** Handles messages that the web service sends unasked, for example after a change on another computer. */
 export class HubMessages {
   #logsRequested = Number.NEGATIVE_INFINITY
 
@@ -40,7 +40,7 @@ export class HubMessages {
     private readonly clock: Clock = systemClock,
   ) {}
 
-  /** Never throws: the next sync of the member brings what couldn't be handled. */
+  /** Handles one message. Never throws: if that fails, the next sync brings what has changed. */
   async take(name: string, params: unknown): Promise<void> {
     try {
       if (name === WebMessageName.FitnessThresholdCreated || name === WebMessageName.FitnessThresholdUpdated)
@@ -69,7 +69,7 @@ export class HubMessages {
     const now = this.clock.now()
     if (id === undefined || now - this.#logsRequested < logRequestPause) return this.log.log('The request for logs was ignored')
     this.#logsRequested = now
-    // The current log file is closed, so that it can be sent, too.
+    // Asks all processes to close their current log files, so that these can be uploaded, too.
     await this.messageBus.publish({ type: MessageType.RequestAppLogUpload, id })
     await this.sync.syncLogs()
   }

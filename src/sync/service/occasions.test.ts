@@ -8,7 +8,7 @@ import type { SyncService } from './sync-service'
 
 const minute = 60_000
 
-/** Records which methods of the sync service are called. */
+/** Records which kinds of sync the tested code starts. */
 function following() {
   const done: string[] = []
   const sync = new Proxy({} as SyncService, {
@@ -22,7 +22,7 @@ function following() {
   const clock = new TestClock()
   followOccasions(messageBus, sync, online, () => true, clock)
   const connect = (isOnline: boolean) => runInAction(() => (online.isOnline = isOnline))
-  /** Runs the steps, and returns the methods that were called since the last time. */
+  /** Runs the steps, and returns which kinds of sync they have started. */
   const after = async (...steps: (() => unknown)[]) => {
     for (const step of steps) step()
     await new Promise((resolve) => setTimeout(resolve))
@@ -58,6 +58,6 @@ test('Everything is synchronised when the web service is back, but not each time
     clock.pass(minute)
   }
   expect(await after(outage)).toEqual(['serviceIsAway'])
-  // Cancelled jobs start again as soon as the service is back.
+  // What was cancelled when the connection was lost starts again as soon as the web service is back.
   expect(await after(() => connect(true))).toEqual(everything)
 })

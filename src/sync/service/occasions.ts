@@ -7,17 +7,22 @@ import { throttled } from '../../core/throttle'
 import type { SyncService } from './sync-service'
 
 const minute = 60_000
-/** Absence in milliseconds after which a full sync runs: the member may have ridden or planned on another device. */
+/**
+ * If the member returns to the application after this many milliseconds, a full sync runs: they may have ridden or planned on another
+ * device.
+ */
 const longAbsence = 20 * minute
-/** Milliseconds between two full syncs after reconnecting, in case the connection comes and goes. */
+/** Shortest time in milliseconds between two full syncs that run because the connection has returned. It may come and go often. */
 const reconnectPause = 5 * minute
 /**
- * Milliseconds without a connection after which running jobs are cancelled. Otherwise each request could take a minute to fail, and all
- * later jobs would wait.
+ * Milliseconds without a connection to the web service after which running sync jobs are cancelled. Otherwise each request could take a
+ * minute to fail, and all later jobs would wait.
  */
 const patience = 10_000
 
-/** Starts syncs that no window asks for, for example when the application becomes active or the connection returns. */
+/**
+ * Starts syncs when something has happened that makes them useful, for example when the connection returns. No window has to ask for them.
+ */
 export function followOccasions(
   messageBus: MessageBus,
   sync: SyncService,
@@ -38,7 +43,7 @@ export function followOccasions(
     if (await sync.syncMember()) void sync.uploadBleTapes()
   })
 
-  // Sends what was finished offline, and fetches what has changed elsewhere.
+  // Sends what the member did while offline, and fetches what has changed elsewhere.
   const catchUp = throttled(
     () => {
       if (!hasSuccessfulPrimeSync()) void sync.syncPrime()
@@ -51,7 +56,7 @@ export function followOccasions(
   )
   const callOff = () => {
     sync.serviceIsAway()
-    // Ends the pause between full syncs, so that one starts as soon as the service is back.
+    // Lets the next full sync start as soon as the web service is back, even if the last one was a moment ago.
     catchUp.cancel()
   }
   let endPatience = () => {}

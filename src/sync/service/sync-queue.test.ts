@@ -5,7 +5,7 @@ import { SyncQueue } from './sync-queue'
 
 const { RideUpload, High, Normal } = SyncPriority
 
-/** A queue with jobs that record their start and end. Each job runs until `end` is called for it. */
+/** A queue with sync jobs that record when they start and end. Each runs until the test calls `end` for it. */
 function queueWithJobs() {
   const queue = new SyncQueue()
   const events: string[] = []
@@ -34,7 +34,7 @@ function queueWithJobs() {
   return { queue, events, add, end }
 }
 
-/** Waits until all promises that can settle have settled. */
+/** Waits until all promises that don't depend on a running job have settled. */
 const settled = () => new Promise((resolve) => setTimeout(resolve))
 
 test('The most urgent job runs first, and equal jobs run once', async () => {

@@ -2,22 +2,22 @@ import { CancellationError, type CancellationToken, CancellationTokenSource } fr
 import { SyncPriority } from '../requests'
 
 export interface SyncJob {
-  /** Jobs with the same key that are waiting are run only once. */
+  /** Of several waiting jobs with the same key, only one is run. */
   readonly key: string
   readonly priority: SyncPriority
   run(cancelToken: CancellationToken): Promise<boolean>
 }
 
-/** Runs one job at a time: the most urgent first, and equally urgent ones in the order in which they were added. */
+/** Queue of sync jobs. It runs one at a time: the most urgent first, and equally urgent ones in the order in which they were added. */
 export class SyncQueue {
-  /** Waiting jobs, in the order in which they were added. */
+  /** Sync jobs that wait to be run, in the order in which they were added. */
   #waiting: QueuedJob[] = []
-  /** Jobs that haven't ended. Two while a ride upload interrupts a long job. */
+  /** Sync jobs that have begun and not ended yet. There are two while a long job pauses to let a ride be uploaded. */
   readonly #running = new Map<QueuedJob, Promise<void>>()
   #isPaused = false
   #isClosing = false
 
-  /** Resolves with the job's result. Rejects with a `CancellationError` when the job is dropped. */
+  /** Adds a sync job. Resolves with its result when it has run. Rejects with a `CancellationError` if it's removed before that. */
   add(job: SyncJob): Promise<boolean> {
     const equal = this.#waiting.find(({ key, priority }) => key === job.key && priority <= job.priority)
     if (equal) return equal.result
@@ -28,7 +28,7 @@ export class SyncQueue {
     return queued.result
   }
 
-  /** Cancels running jobs, and resolves when all have ended. They start again after `resume`. */
+  /** Cancels running sync jobs, and resolves when all have ended. They start from the beginning after `resume`. */
   async pause(reason: string): Promise<void> {
     this.#isPaused = true
     for (const job of this.#running.keys()) job.interrupt(reason)
@@ -40,22 +40,22 @@ export class SyncQueue {
     this.#next()
   }
 
-  /** Runs waiting uploads of rides. Long jobs await this between their steps. */
+  /** Runs uploads of rides that are waiting. Long sync jobs call this between their steps, and wait for it. */
   async letRidesPass(): Promise<void> {
     for (let ride = this.#take(isRide); ride; ride = this.#take(isRide)) await this.#run(ride)
   }
 
-  /** Cancels and removes all jobs, including running ones. */
+  /** Cancels and removes all sync jobs, including running ones. */
   drop(reason: string) {
     this.#drop(reason, () => true)
   }
 
-  /** Cancels and removes all jobs except uploads of rides. */
+  /** Cancels and removes all sync jobs except uploads of rides. */
   dropAllButRides(reason: string) {
     this.#drop(reason, (job) => !isRide(job))
   }
 
-  /** Prepares the end of the application: resolves when all rides are sent and nothing else runs. */
+  /** Called before the application ends. Resolves when all waiting rides are uploaded and no sync job runs any more. */
   async close(): Promise<void> {
     this.#isClosing = true
     this.dropAllButRides(closing)
@@ -118,7 +118,7 @@ class QueuedJob {
     })
   }
 
-  /** Answers whether the job has to run again. */
+  /** Runs the sync job. Answers whether it has to run again, because it was interrupted. */
   async run(): Promise<boolean> {
     this.#cancellation = new CancellationTokenSource()
     this.#isInterrupted = false
@@ -131,13 +131,13 @@ class QueuedJob {
     return false
   }
 
-  /** Cancels the current run. The job runs again later. */
+  /** Cancels the sync job's current run. The job stays in the queue and runs again later. */
   interrupt(reason: string) {
     this.#isInterrupted = true
     this.#cancellation?.cancel(reason)
   }
 
-  /** Cancels the job for good. Its callers are told at once. */
+  /** Cancels the sync job for good. Callers that wait for its result get an error at once. */
   drop(reason: string) {
     this.#isDropped = true
     this.#cancellation?.cancel(reason)

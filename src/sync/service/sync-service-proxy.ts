@@ -6,7 +6,9 @@ import type { SyncRequests } from '../../members/sync-requests'
 import { type SyncRequest, SyncRequestMethods, type SyncRequestName, type SyncRequestType, syncRequests } from '../requests'
 import type { SyncSnapshot } from './sync-state'
 
-/** The sync worker's service for other processes. Its requests never throw, but answer whether they succeeded. Its state is observable. */
+/**
+ * Lets other processes send requests to the sync worker, and observe its state. Requests never throw, but answer whether they succeeded.
+ */
 export class SyncServiceProxy extends SyncRequestMethods implements SyncRequests {
   /** State that the worker last published. */
   state: SyncSnapshot | undefined
@@ -21,11 +23,14 @@ export class SyncServiceProxy extends SyncRequestMethods implements SyncRequests
     void this.#askForState()
   }
 
-  /** Whether the member's first data after signing in was fetched, or took too long. Undefined while that isn't known. */
+  /**
+   * Whether the first sync after the sign-in has ended or has taken too long, so that screens needn't wait for it. Undefined while that
+   * isn't known.
+   */
   get isPrimeSyncComplete() {
     return this.state?.isPrimeSyncComplete
   }
-  /** Whether all settings of the member have been received since the sign-in. */
+  /** Whether all settings of the member have been received from the web service since the sign-in. */
   get hasSuccessfulMemberSettingsSync() {
     return this.state?.hasSuccessfulMemberSettingsSync ?? false
   }
@@ -36,12 +41,14 @@ export class SyncServiceProxy extends SyncRequestMethods implements SyncRequests
   get currentSyncAction() {
     return this.state?.currentSyncAction ?? null
   }
-  /** Metadata of the table that is being synchronised. `name` is the table's name. */
+  /** Describes the table that is being synchronised now. `name` is the table's name. */
   get currentSyncMetadata() {
     return this.state?.currentSyncMetadata ?? null
   }
 
-  /** Like `syncPostRide`, but resolves as soon as the worker has received the request. */
+  /**
+   * Asks for the upload of a ride that has just ended. Resolves as soon as the sync worker has received that request, not after the upload.
+   */
   queuePostRide(workoutRecordId: string, ftpChanged: boolean) {
     return this.syncPostRide(workoutRecordId, ftpChanged, false)
   }
@@ -50,12 +57,15 @@ export class SyncServiceProxy extends SyncRequestMethods implements SyncRequests
     void this.messageBus.publish({ type: MessageType.SyncCancel, reason })
   }
 
-  /** Keeps the worker from synchronising until the hold is released. Throws when the worker doesn't confirm. */
+  /**
+   * Makes the sync worker pause while a workout starts. It goes on after `releaseWorkoutStart` with the same `holdId`. Throws if the worker
+   * doesn't confirm.
+   */
   acquireWorkoutStart(holdId: string) {
     return this.#hold({ type: MessageType.SyncAcquireWorkoutStart, holdId })
   }
 
-  /** Ends a hold. With `completedRideId`, the worker first waits until that ride has been loaded. */
+  /** Ends a pause of the sync worker. With `completedRideId`, the worker first waits until that ride has been loaded. */
   releaseWorkoutStart(holdId: string, completedRideId?: string) {
     return this.#hold({ type: MessageType.SyncReleaseWorkoutStart, holdId, completedRideId })
   }
@@ -64,7 +74,7 @@ export class SyncServiceProxy extends SyncRequestMethods implements SyncRequests
     const { message, limit }: SyncRequest = syncRequests[name]
     this.log.log(name, fields)
     try {
-      // The worker answers within the limit. If no answer has come a second later, the worker is gone.
+      // The sync worker must answer within the time limit of the request. If no answer has come a second later, the worker is gone.
       const answer = await this.#answerTo({ type: message, ...fields } as Message<SyncRequestType>, limit(fields as any) / 1000 + 1)
       return answer.startsWith('success')
     } catch (error) {
@@ -84,13 +94,13 @@ export class SyncServiceProxy extends SyncRequestMethods implements SyncRequests
     return (await this.messageBus.publish(request, { wait: { timeout, debugName: request.type } })).message
   }
 
-  /** Asks for the worker's state, which may have been published before this window was opened. */
+  /** Asks the sync worker for its state. It only sends changes by itself, and the last one may have come before this window was opened. */
   async #askForState() {
     const { SyncServiceState } = MessageType
     const answer = await this.messageBus
       .publish({ type: SyncServiceState }, { wait: { debugName: SyncServiceState } })
       .catch(() => undefined)
-    // If the worker is gone, the main process answers instead, without a state.
+    // If the sync worker is gone, the main process answers in its place. That answer contains no state.
     this.#take(answer?.value)
   }
 

@@ -29,7 +29,7 @@ service.member(demoMember.username, { locale: Locale.French })
 
 let worker: SyncProcess
 let sync: SyncService
-/** The sync service as windows use it. */
+/** The tested service as windows reach it, through messages. */
 let proxy: SyncServiceProxy
 beforeEach(async () => {
   service.set({ delay: 0 })
@@ -56,7 +56,7 @@ beforeEach(async () => {
   }
 })
 
-/** Clears the client's cached answers, which would otherwise serve requests within the next second. */
+/** Clears the HTTP client's cache. Otherwise a request that is repeated within a second would get the old answer. */
 function forgetAnswers() {
   const client = worker.services.get(HttpClient)
   const { authToken } = client

@@ -16,16 +16,16 @@ import type { SyncState } from './sync-state'
 
 const actions = { ...allActions }
 
-/** Milliseconds after a ride before its tapes are uploaded. By then the recorder has closed them. */
+/** Milliseconds after a ride before its tapes are uploaded. By then the program that records them has closed their files. */
 const pauseBeforeTapes = 30_000
 
 /**
- * Runs in the sync worker, and carries out the requests of all windows, one at a time. Each request resolves after its run, and tells
- * whether it succeeded.
+ * Carries out the requests of all windows to synchronise data, one at a time. It runs in the sync worker. Each request resolves when its
+ * job has ended, and tells whether that succeeded.
  */
 export class SyncService extends SyncRequestMethods implements SyncRequests {
   readonly #queue = new SyncQueue()
-  /** Ids of holds that keep syncs from running while a workout starts. */
+  /** Ids of the requests to pause while a workout starts. Nothing is synchronised as long as there are any. */
   readonly #holds = observable.set<string>()
   readonly #seenRides = observable.set<string>()
   #isSignedOut = false
@@ -41,7 +41,7 @@ export class SyncService extends SyncRequestMethods implements SyncRequests {
     super()
   }
 
-  /** The signed-in member. Throws when nobody is signed in. */
+  /** The signed-in member, whose data is to be synchronised. Throws if nobody is signed in. */
   requireMember(): SyncSettings['member'] {
     const { current } = this.members()
     if (!current || this.#isSignedOut) throw new Error('Nobody is signed in')
@@ -52,7 +52,7 @@ export class SyncService extends SyncRequestMethods implements SyncRequests {
     const hasSucceeded = await this.#queued(syncRequests[name], fields)
     if (name === 'syncPostRide') {
       this.clock.after(pauseBeforeTapes, () => void this.uploadBleTapes())
-      // Fetches what the web service has derived from the ride.
+      // After a ride was uploaded, a full sync fetches what the web service has derived from it.
       void this.syncFull()
     }
     return hasSucceeded
@@ -63,19 +63,24 @@ export class SyncService extends SyncRequestMethods implements SyncRequests {
     this.#queue.drop(reason)
   }
 
-  /** Cancels jobs that can start again when the web service is back. Uploads of rides go on, as their answer may still come. */
+  /**
+   * Cancels sync jobs when the web service can't be reached. They start again when it's back. Uploads of rides go on, as their answer may
+   * still come.
+   */
   serviceIsAway() {
     this.log.log('The web service is away')
     this.#queue.dropAllButRides('The web service is away')
   }
 
-  /** Interrupts running syncs, and resolves when they have ended. Nothing starts before the hold is released. */
+  /**
+   * Pauses while a workout starts. Resolves when all running sync jobs have ended. Nothing starts before `releaseWorkoutStart` is called.
+   */
   async acquireWorkoutStart(holdId: string): Promise<void> {
     runInAction(() => this.#holds.add(holdId))
     await this.#queue.pause('A workout starts')
   }
 
-  /** Releases a hold. With `completedRideId`, it first waits until that ride has been loaded. */
+  /** Ends the pause that began before a workout. With `completedRideId`, this first waits until that ride has been loaded. */
   async releaseWorkoutStart(holdId: string, completedRideId?: string): Promise<void> {
     if (completedRideId) await when(() => this.#seenRides.has(completedRideId) || !this.#holds.has(holdId))
     runInAction(() => this.#holds.delete(holdId))
@@ -91,7 +96,7 @@ export class SyncService extends SyncRequestMethods implements SyncRequests {
     this.cancel('Signed out')
   }
 
-  /** Prepares the end of the application: resolves when all rides are sent and nothing else runs. */
+  /** Called before the application ends. Resolves when all rides are uploaded and no sync job runs any more. */
   finish(): Promise<void> {
     return this.#queue.close()
   }
@@ -118,10 +123,10 @@ export class SyncService extends SyncRequestMethods implements SyncRequests {
       if (!cancelToken.aborted) state.change({ hasSuccessfulMemberSettingsSync: true })
     }
     const ofThisRun = [ready(haveSettingsCome, MemberSettingsSyncCompleted)]
-    // Only a full sync takes so long that rides must be uploaded in between.
+    // Only in a full sync are rides uploaded between two steps. All other jobs are so short that rides can wait.
     if (Action === actions.FullSyncAction) ofThisRun.push(ready(() => this.#queue.letRidesPass(), SyncActionCheckpoint))
     const known = this.requireMember()
-    // Reads the member from the database, as a window may have changed their language a moment ago.
+    // The member is read from the database again, as a window may have changed their language a moment ago.
     const { id, locale, roles } = (await services.get(MemberRepository).find(known.id)) ?? known
     cancelToken.throwIfAborted()
     const member = { id, locale, roles }

@@ -7,15 +7,15 @@ import { SyncServiceState } from '../../enums/services'
 import type { SyncAction } from '../actions/action'
 import { SyncCategory } from '../actions/category'
 
-/** State of the sync worker that is published to all windows. */
+/** State of the sync worker, in the form in which all windows receive it. */
 export type SyncSnapshot = NonNullable<Message<typeof MessageType.SyncServiceState>['value']>
 
-/** Milliseconds after which screens no longer wait for a member's first rows. */
+/** Milliseconds after which screens stop waiting for the first sync after a sign-in. */
 const primeLimit = 60_000
 
 const idle = { currentSyncMetadata: null, currentSyncPercentage: 0, isCalendarSyncing: false }
 
-/** Publishes what the worker does to all windows, whenever that changes. */
+/** Tells all windows what the sync worker is doing, each time that changes. */
 export class SyncState {
   #snapshot: SyncSnapshot = {
     ...idle,
@@ -30,7 +30,7 @@ export class SyncState {
     hasSuccessfulMemberSettingsSync: false,
     isCustomPlanPhasesSyncInProgress: false,
   }
-  /** Running actions. The last one is working; the others wait for it to end. */
+  /** Sync jobs that have begun. Only the last one is working; the others pause until it has ended. */
   readonly #running: SyncAction[] = []
   #endPrimeLimit = () => {}
 
@@ -41,7 +41,7 @@ export class SyncState {
     messageBus.subscribe(MessageType.SyncStarted, ({ metadata }) =>
       this.change({ currentSyncMetadata: metadata, currentSyncPercentage: 0, isCalendarSyncing: metadata.isCalendarRelated }),
     )
-    // Sets the table's name again with each progress message, as the upload of a ride may have replaced it.
+    // Each progress message names the table again, as the upload of a ride may have come in between and changed the name.
     messageBus.subscribe(MessageType.SyncProgress, ({ metadata, info }) => {
       const currentSyncPercentage = Math.round(info.percentage * 100)
       this.change({ currentSyncMetadata: metadata, currentSyncPercentage, isCalendarSyncing: metadata.isCalendarRelated })
@@ -62,7 +62,7 @@ export class SyncState {
     void this.messageBus.publish({ type: MessageType.SyncServiceState, value: this.#snapshot })
   }
 
-  /** Runs the action, and publishes its progress. */
+  /** Runs a sync job, and tells all windows how far it is. */
   async during(action: SyncAction, cancelToken: CancellationToken): Promise<boolean> {
     this.#running.push(action)
     this.#started(action)

@@ -12,7 +12,7 @@ const maxSize = 1_048_576_000
 const maxRetryCount = 3
 const path = 'v1/support/appdata'
 
-/** Uploads archives of the member's data directory, which the support page has made. Each run uploads one. */
+/** Uploads archives of the application's data, which members make on the support page. Each run uploads one archive. */
 export class AppZipUploader extends SyncContext {
   constructor(
     context: RunContext,
@@ -24,7 +24,7 @@ export class AppZipUploader extends SyncContext {
   async execute(cancelToken: CancellationToken) {
     const { fileSystem, settings } = this.context
     const names = (await fileSystem.exists(folder)) ? await fileSystem.getFiles(folder) : []
-    // Archives get this ending only when they are complete.
+    // An archive gets this ending only when it's complete.
     const archives = names.filter((name) => name.endsWith(`_${this.member.id}.zip`))
     const [name] = archives
     if (!name) return
@@ -36,7 +36,8 @@ export class AppZipUploader extends SyncContext {
       if (isCancellation(error)) throw error
       this.log(error)
       if (numRetries <= maxRetryCount) return this.#continueLater(numRetries + 1)
-      // A full sync tries again when the connection returns. The archive isn't moved away: it may hold the last copy of a member's rides.
+      // If the connection was lost, the next full sync tries again. The archive stays in its place, as it may hold the last copy of a
+      // member's rides.
       if (isServiceAway(error)) return
       await this.#giveUp(name, 'zip file failed to upload moving')
     }
@@ -74,7 +75,7 @@ export class AppZipUploader extends SyncContext {
     await fileSystem.rename(`${folder}/${name}`, `${failedUploads}/${name}`)
   }
 
-  /** Starts another run for the next archive, so that urgent jobs can run in between. */
+  /** Asks for another run, for the next archive or to try this one again. More urgent sync jobs can run before it. */
   #continueLater(numRetries: number) {
     this.clock.after(numRetries ? 5000 * numRetries : 500, () => {
       void this.context.messageBus.publish({ type: MessageType.SyncAppDataZips, numRetries })

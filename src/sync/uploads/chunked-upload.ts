@@ -5,35 +5,37 @@ import type { RunContext } from '../actions/run'
 
 export enum UploadResult {
   Success = 'success',
-  /** The web service will never accept this file. */
+  /** The web service has refused the file, and would refuse it again. */
   Failure = 'failure',
   AlreadyExists = 'already_exists',
   FileSizeLimitExceeded = 'file_size_limit_exceeded',
-  /** No answer, or an unexpected one: the same file may succeed another time. */
+  /** The web service gave no answer or an unexpected one. The same file may be accepted another time. */
   InvalidResponse = 'invalid_response',
 }
 
 export interface UploadTarget {
-  /** Chunks are sent to `/stream` below this path, and their list to `/stream-complete`. */
+  /**
+   * Path of the web service for this kind of file. Pieces of the file are sent to `/stream` below it, and their list to `/stream-complete`.
+   */
   path: string
   /** Largest accepted file in bytes. */
   maxSize: number
-  /** Tag of the upload's log lines. `subject` is the text with which they begin. */
+  /** Name under which the upload's log lines can be found. `subject` is the text with which they begin. */
   tag: string
   subject: string
-  /** Whether an answer with this HTTP status means success. */
+  /** Whether this HTTP status of the answer means that the upload has succeeded. */
   isAccepted(status: number): boolean
-  /** Whether the web service answers 404 for a file of which it has no chunk. Otherwise it answers that it has 0 chunks. */
+  /** If no piece of a file has been uploaded yet, the web service answers either 404 (true) or that it has 0 pieces (false). */
   isUnknownWithoutParts?: boolean
 }
 
 export const chunkSize = 524_288
 const maxTries = 5
 
-/** Id that tells the web service the position of a chunk. */
+/** Id for a piece of the file. It tells the web service where in the file the piece belongs. */
 export const blockIdOf = (chunk: number) => btoa(String(chunk).padStart(6, '0'))
 
-/** Thrown to end an upload early, with its result. */
+/** Thrown inside this file to end an upload early. It contains the upload's result. */
 class Ended extends Error {
   constructor(
     readonly result: UploadResult,
@@ -44,7 +46,7 @@ class Ended extends Error {
   }
 }
 
-/** Uploads a file in chunks. An interrupted upload continues where it stopped, as the web service knows which chunks it has. */
+/** Uploads a file in pieces. After an interruption it goes on where it stopped, as the web service knows which pieces it has. */
 export class ChunkedUploader {
   readonly #logger: TaggedLogger
 
@@ -55,7 +57,7 @@ export class ChunkedUploader {
     this.#logger = context.container.get(TaggedLoggerFactory).makeTaggedLogger(target.tag)
   }
 
-  /** Uploads a file, which is called `name` at the web service. Throws only when it's cancelled. */
+  /** Uploads the file at `path`. The web service calls it `name`. Throws only if the upload is cancelled. */
   async upload(path: string, name: string, cancelToken: CancellationToken): Promise<UploadResult> {
     try {
       await this.#upload(path, name, cancelToken)
@@ -93,7 +95,7 @@ export class ChunkedUploader {
     return size
   }
 
-  /** Answers how many chunks the web service has already. */
+  /** Asks the web service how many pieces of the file it has already. */
   async #countStaged(name: string, chunkCount: number, cancelToken: CancellationToken): Promise<number> {
     const path = `${this.target.path}/${name}`
     const options = { uncached: true, validateStatus: null, cancelToken } as const
@@ -127,7 +129,7 @@ export class ChunkedUploader {
     if (problem) throw new Ended(UploadResult.InvalidResponse, 'completion not ready', { error: problem })
   }
 
-  /** Sends a request. Answers the problem if the request may succeed later, or undefined if it was accepted. */
+  /** Sends a request. Answers undefined if it was accepted, or a text with the problem if it may succeed another time. */
   async #post(path: string, body: object, cancelToken: CancellationToken): Promise<string | undefined> {
     const { target, context } = this
     const { status } = await context.httpClient.post(`${target.path}/${path}`, body, { validateStatus: null, cancelToken })

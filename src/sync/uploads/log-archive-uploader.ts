@@ -16,7 +16,7 @@ const target = {
   isUnknownWithoutParts: true,
 }
 
-/** Uploads one archive of the member's logs in each run. Archives that the web service refuses are kept for a week. */
+/** Uploads archives of log files, one in each run. An archive that the web service refuses stays on this computer for a week. */
 export class LogArchiveUploader extends SyncContext {
   async execute(cancelToken: CancellationToken) {
     const { fileSystem, messageBus } = this.context
@@ -26,7 +26,7 @@ export class LogArchiveUploader extends SyncContext {
     for (const [at, archive] of pending.entries()) {
       await this.#upload(archive, cancelToken)
       if (await fileSystem.exists(archive)) continue
-      // Starts another run only if the first archive is gone: one that stayed would just be tried again at once.
+      // Asks for another run if the first archive is done. If it couldn't be uploaded, another run would only try the same archive again.
       if (at === 0) await messageBus.publish({ type: MessageType.ArchiveUpload })
       return
     }
@@ -49,7 +49,7 @@ export class LogArchiveUploader extends SyncContext {
   }
 }
 
-/** Deletes refused log archives that are older than a week. */
+/** Deletes archives of log files that the web service refused more than a week ago. */
 export class FailedArchivePurge extends SyncContext {
   execute() {
     return this.context.container.get(FailedArchiveCleaner).purgeFailedLogArchives()

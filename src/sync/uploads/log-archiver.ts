@@ -5,16 +5,16 @@ import { MessageType } from '../../core/bus/message-type'
 import { type CompletedLog, logFolder, newTickId, parseLogFilePath } from '../../core/logging/log-files'
 import { SyncContext } from '../actions/unit'
 
-/** Highest number of logs in an archive. With more, the archive would be too large and the run too long. */
+/** Highest number of log files in an archive. With more, the archive would be too large and packing it would take too long. */
 const batchSize = 10
 
 const wait = { timeout: 5 }
 
-/** Packs the member's finished logs into archives that support can read. Each run makes one archive. */
+/** Packs log files that are complete into archives, which support can read. Each run makes one archive. */
 export class LogArchiver extends SyncContext {
   async execute(cancelToken: CancellationToken) {
     this.log('Compressing pending logs')
-    // Makes the device programs close their logs.
+    // Asks the programs for Bluetooth and ANT+ to close their log files.
     await this.context.messageBus.publish({ type: MessageType.RequestCompleteLogs })
     const logs = await this.#finishedLogs(cancelToken)
     const batch = logs.slice(0, batchSize)
@@ -29,7 +29,8 @@ export class LogArchiver extends SyncContext {
       areGone = (await fileSystem.delete(path)) && areGone
     }
     await throttle.wait()
-    // Packs further logs in another run, so that urgent jobs can run in between. If a log couldn't be deleted, that would never end.
+    // Asks for another run if there are more log files, so that urgent sync jobs can come first. It doesn't if a packed file couldn't be
+    // deleted: the same file would be packed for ever.
     await messageBus.publish({ type: areGone && logs.length > batchSize ? MessageType.ArchiveLogs : MessageType.ArchiveUpload })
   }
 
@@ -45,7 +46,7 @@ export class LogArchiver extends SyncContext {
     ]
   }
 
-  /** Leaves out logs that a process is still writing. If the process doesn't answer, all logs are left out. */
+  /** Leaves out log files to which a process is still writing. If a process doesn't say which these are, all are left out. */
   async #withoutThoseInUse(
     logs: CompletedLog[],
     type: typeof MessageType.RequestAppLogsInUse | typeof MessageType.RequestDeviceLogsInUse,
@@ -64,7 +65,7 @@ export class LogArchiver extends SyncContext {
     }
   }
 
-  /** Answers the logs that are in the archive. */
+  /** Packs log files into an archive. Answers those that it contains. */
   async #pack(logs: readonly CompletedLog[]): Promise<CompletedLog[]> {
     const { fileSystem } = this.context
     const folder = await fileSystem.resolve(logFolder)

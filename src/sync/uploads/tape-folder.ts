@@ -1,37 +1,37 @@
-// The folder "ble-tapes". Its names and records are shared with the capture recorder, which is another program:
+// The folder "ble-tapes", in which a separate program records what sensors send during rides. Both programs rely on these names:
 //
-//   capture-SESSION-0002.ndjson.gz       a tape: what the sensors sent; "-01" and so on where it was split
-//   capture-SESSION-0002.json            its sidecar, from the recorder
-//   capture-SESSION-0002.upload.json     how far its upload is
-//   RIDE.activity.json                   the ledger of a ride that was sent from this computer
+//   capture-SESSION-0002.ndjson.gz       a tape, with "-01" and so on in its name if a long recording was split;
+//   capture-SESSION-0002.json            what the recorder writes about the tape, such as its start and end;
+//   capture-SESSION-0002.upload.json     to which rides the tape belongs, and whether it was uploaded;
+//   RIDE.activity.json                   a note that the ride with this id was uploaded from this computer.
 import type { FileSystem } from '../../core/files/file-system'
 import { describeErrorMessage } from '../../core/logging/errors'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 
-/** Description of a tape. Times are those of the computer's clock, in milliseconds since 1970. */
+/** What the recorder writes about a tape. Times are those of the computer's clock, in milliseconds since 1970. */
 export interface TapeSidecar {
   v: 1
   session_id: string
-  /** Number of the recording within its session. It rises each time the recorder is armed. */
+  /** Number of the recording. It starts anew with each start of the recorder, and rises each time a recording begins. */
   generation: number
   started_unix_ms: number
-  /** Null while the tape is being recorded. */
+  /** Time at which the tape ended. Null while it's still being recorded. */
   stopped_unix_ms: number | null
-  /** "re-arm" if recording stopped because a new recording began. */
+  /** Why the recording ended. "re-arm" means that a new recording has begun. */
   stop_reason: string | null
 }
 
 export interface TapeUploadState {
-  /** Number of the tape within each ride to which it was assigned. */
+  /** Rides to which the tape belongs, by their id. The value is the tape's number among those of the ride. */
   assignments: Record<string, number>
-  /** Ids of rides for which the tape needn't be uploaded any more. */
+  /** Ids of those rides for which the tape has been uploaded or needn't be. */
   done: string[]
 }
 
 export interface TapeLedger {
   /** Number for the ride's next tape. */
   next: number
-  /** Time in milliseconds from which on tapes belong to another ride. */
+  /** Time in milliseconds since 1970. Tapes recorded after it belong to another ride. */
   endMs?: number
 }
 
@@ -44,7 +44,7 @@ const ledgerEnding = '.activity.json'
 export const isTape = (name: string) => name.startsWith('capture-') && name.endsWith(ending)
 export const isRideId = (id: string) => /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/.test(id.toLowerCase())
 export const numbered = (generation: number) => String(generation).padStart(4, '0')
-/** Name of a ride's tape at the web service. */
+/** Name that the web service gives to a tape of a ride. */
 export const uploadedName = (rideId: string, generation: number) => `${rideId}-${numbered(generation)}${ending}`
 
 const withoutEnding = (tape: string) => tape.slice(0, -ending.length)
@@ -57,7 +57,7 @@ export class TapeFolder {
     private readonly log: TaggedLogger,
   ) {}
 
-  /** Names of all files; empty if the folder doesn't exist. */
+  /** Names of all files in the folder of tapes; empty if that doesn't exist. */
   async names(): Promise<string[]> {
     return (await this.fileSystem.exists(folder)) ? this.fileSystem.getFiles(folder) : []
   }
@@ -66,7 +66,7 @@ export class TapeFolder {
     return `${folder}/${name}`
   }
 
-  /** Description of a tape. Undefined if the recorder hasn't written one, or if it's damaged. */
+  /** What the recorder has written about a tape. Undefined if it has written nothing, or if the file is damaged. */
   async sidecar(tape: string): Promise<TapeSidecar | undefined> {
     const record = await this.#read(sidecarOf(tape))
     return isSidecar(record) ? record : undefined
@@ -86,7 +86,7 @@ export class TapeFolder {
     return this.#write(stateOf(tape), state)
   }
 
-  /** Ledger of a ride. Undefined if the ride wasn't sent from this computer. */
+  /** What this computer knows about the tapes of a ride. Undefined if the ride wasn't uploaded from this computer. */
   async ledger(rideId: string): Promise<TapeLedger | undefined> {
     if (!(await this.fileSystem.exists(this.pathOf(rideId + ledgerEnding)))) return undefined
     const record = await this.#read(rideId + ledgerEnding)
@@ -98,7 +98,7 @@ export class TapeFolder {
     return this.#write(rideId + ledgerEnding, ledger)
   }
 
-  /** Records that the ride was sent from this computer, so that its tapes will be uploaded. */
+  /** Notes that a ride was uploaded from this computer. Only then are its tapes uploaded, too. */
   async ensureLedger(rideId: string): Promise<void> {
     const id = rideId.toLowerCase()
     if (!isRideId(id)) return this.log.log('tape uploader: skipping an unusable ride id', { id: rideId })
@@ -110,7 +110,10 @@ export class TapeFolder {
     for (const name of [tape, sidecarOf(tape), stateOf(tape)]) await this.#remove(name)
   }
 
-  /** Removes files whose tape is gone. The description of a running recording stays, as it may be written before its tape. */
+  /**
+   * Deletes files that describe a tape which no longer exists. A file about a running recording stays, as it may be written before the tape
+   * itself.
+   */
   async removeOrphans(names: readonly string[]): Promise<void> {
     const belonging = new Set(names.filter(isTape).flatMap((tape) => [sidecarOf(tape), stateOf(tape)]))
     const orphans = names.filter((name) => name.startsWith('capture-') && name.endsWith('.json') && !belonging.has(name))
@@ -123,7 +126,7 @@ export class TapeFolder {
     }
   }
 
-  /** Removes ledgers that were last changed before this time. */
+  /** Deletes notes about rides that were last changed before this time. */
   async expireLedgers(before: number): Promise<void> {
     for (const { path, date } of await this.fileSystem.getFilesWithDate(folder))
       if (path.endsWith(ledgerEnding) && date!.getTime() < before) await this.fileSystem.delete(path)
@@ -134,7 +137,7 @@ export class TapeFolder {
     if (await this.fileSystem.exists(path)) await this.fileSystem.delete(path)
   }
 
-  /** Reads a record. Undefined if its file is missing or damaged. */
+  /** Reads a JSON file in the folder of tapes. Undefined if it's missing or damaged. */
   async #read(name: string): Promise<Record<string, unknown> | undefined> {
     const path = this.pathOf(name)
     if (!(await this.fileSystem.exists(path))) return undefined

@@ -22,7 +22,7 @@ test('Tapes are sorted by the time of recording, and parts of one recording stay
     segment('-a-0001-10', 30, 35),
     segment('-a-0001-02', 20, 25),
     segment('-a-0001', 10, 15),
-    // This part seems to be older than the first one, as the clock was wrong.
+    // Second part of the same recording. It seems to be older than the first part, as the computer's clock was wrong.
     segment('-a-0002-01', 5, 8),
   ]
   expect(tapes(inOrder(recorded))).toEqual(['a-0002', 'a-0002-01', 'a-0001', 'a-0001-02', 'a-0001-10', 'b-0001'])

@@ -16,7 +16,7 @@ export interface Ride extends Span {
   id: string
 }
 
-/** Sorts tapes by the time of recording. Parts of one recording stay together, whatever other sessions recorded meanwhile. */
+/** Sorts tapes by the time of recording. If a recording was split into several tapes, they stay together. */
 export function inOrder<S extends Segment>(segments: readonly S[]): S[] {
   const group = ({ sidecar }: Segment) => `${sidecar.session_id} ${sidecar.generation}`
   const starts = new Map<string, number>()
@@ -32,7 +32,7 @@ export function inOrder<S extends Segment>(segments: readonly S[]): S[] {
   )
 }
 
-/** Finds the ride during which most of the tape was recorded. */
+/** Finds the ride during which most of a tape was recorded. */
 export function bestRide<R extends Ride>(segment: Segment, rides: readonly R[]): R | undefined {
   const [best] = rides
     .filter((ride) => overlap(segment, ride) >= 0)
@@ -40,15 +40,15 @@ export function bestRide<R extends Ride>(segment: Segment, rides: readonly R[]):
   return best
 }
 
-/** Time at which the recorder was armed again during the ride. The next ride had begun by then, however long this one seems. */
+/** Time at which a new recording began during the ride. By then the next ride had begun, even if this one seems to have lasted longer. */
 export function rearmedAt(ride: Ride, segments: readonly Segment[]): number | undefined {
   const ends = segments.filter(({ sidecar }) => sidecar.stop_reason === 're-arm').filter((segment) => overlap(segment, ride) >= 0)
   return ends.length ? Math.min(...ends.map(({ endMs }) => endMs)) : undefined
 }
 
 /**
- * Numbers a ride's tapes. `known` has their numbers in the order of recording, undefined for new ones; `next` is the lowest number never
- * given. When no number is left, a tape gets none.
+ * Gives numbers to the tapes of a ride. `known` has the numbers so far in the order of recording, with undefined for new tapes. `next` is
+ * the lowest number that was never used. When all numbers are used up, a tape gets none.
  */
 export function number(known: readonly (number | undefined)[], next: number): { numbers: (number | undefined)[]; next: number } {
   next = Math.max(next, ...known.map((generation) => (generation ?? 0) + 1))
@@ -56,12 +56,12 @@ export function number(known: readonly (number | undefined)[], next: number): { 
   return { numbers, next }
 }
 
-/** Common time of two periods in milliseconds; negative if they don't touch. */
+/** Milliseconds that two periods have in common; negative if there is a gap between them. */
 const overlap = (one: Span, other: Span) => Math.min(one.endMs, other.endMs) - Math.max(one.startMs, other.startMs)
 
 const compareTexts = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0)
 
-/** Part number of a tape. A recording that grew too long is split into several files. */
+/** A recording that grew too long is split into several tapes. This is the number of such a part, which its file name contains. */
 function splitOf({ tape, sidecar }: Segment): number {
   const [, part] = tape.split(`capture-${sidecar.session_id}-${numbered(sidecar.generation)}`)
   return Number(/^-(\d{2,})\./.exec(part ?? '')?.[1] ?? 0)

@@ -22,23 +22,23 @@ const target = {
 
 const day = 86_400_000
 const keptFor = 30 * day
-/** Longest time in milliseconds between the nominal end of a ride and its saving. Sensors are recorded until then. */
+/** Longest time in milliseconds from the planned end of a ride until it's saved. The sensors are recorded until then. */
 const longestEnd = 7_200_000
 
 interface SentRide extends Ride {
   ledger: TapeLedger
 }
 
-/** A tape and the ride during which it was recorded. */
+/** A tape, and the ride during which it was recorded. */
 interface Pair {
   segment: Segment
   ride: SentRide
-  /** Number of the tape within the ride. Undefined when the ride has no number left. */
+  /** Number of the tape among those of its ride. Undefined if all numbers of the ride are used up. */
   generation?: number
   state: TapeUploadState
 }
 
-/** Uploads tapes: what sensors sent during the rides of this computer. Each run uploads one tape. */
+/** Uploads tapes that were recorded during rides on this computer. Each run uploads one tape. */
 export class BleTapeUploader extends SyncContext {
   readonly #folder: TapeFolder
 
@@ -66,13 +66,13 @@ export class BleTapeUploader extends SyncContext {
     for (const tape of names.filter(isTape)) {
       const sidecar = await this.#folder.sidecar(tape)
       if (!sidecar || sidecar.stopped_unix_ms === null) continue
-      // Tapes have times of the computer's clock, but rides have corrected ones.
+      // Shifts the times of tapes to those of the web service's clock. Rides have such times, but tapes those of this computer's clock.
       segments.push({ tape, sidecar, startMs: sidecar.started_unix_ms + shift, endMs: sidecar.stopped_unix_ms + shift })
     }
     return inOrder(segments)
   }
 
-  /** Rides that were sent from this computer, each with the period in which its tapes can have begun. */
+  /** Finds the rides that were uploaded from this computer, with the period in which the recording of their tapes can have begun. */
   async #ridesDuring(segments: readonly Segment[]): Promise<SentRide[]> {
     if (segments.length === 0) return []
     const low = DateTime.fromMillis(Math.min(...segments.map(({ startMs }) => startMs)) - day, { zone: 'utc' })
@@ -88,8 +88,8 @@ export class BleTapeUploader extends SyncContext {
   }
 
   /**
-   * Ends a ride where the recorder was armed again. The ledger remembers that, as the tape that tells it may be deleted before the next
-   * run.
+   * If a new recording began during the ride, the ride counts as ended there. That is stored, as the tape that shows it may be deleted
+   * before the next run.
    */
   async #limited(ride: SentRide, segments: readonly Segment[]): Promise<SentRide> {
     const known = ride.ledger.endMs ?? Number.POSITIVE_INFINITY
@@ -122,14 +122,14 @@ export class BleTapeUploader extends SyncContext {
     return pairs
   }
 
-  /** Answers whether the web service has the tape. */
+  /** Uploads a tape. Answers whether the web service has it now. */
   async #upload({ segment: { tape }, ride, generation, state }: Pair, cancelToken: CancellationToken): Promise<boolean> {
     const fileName = uploadedName(ride.id, generation!)
     const status = await new ChunkedUploader(this.context, target).upload(this.#folder.pathOf(tape), fileName, cancelToken)
     const isThere = status === UploadResult.Success || status === UploadResult.AlreadyExists
     if (status !== UploadResult.InvalidResponse) await this.#folder.saveUploadState(tape, { ...state, done: [...state.done, ride.id] })
     const { messageBus } = this.context
-    // The next tape is uploaded in another run, so that urgent jobs can run in between.
+    // Asks for another run for the next tape. More urgent sync jobs can run before it.
     await messageBus.publish(
       isThere ? { type: MessageType.BleTapeUpload, rideIds: [] } : trackedAction('BleTapeUploadFailed', { fileName, status }),
     )

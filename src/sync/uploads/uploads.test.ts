@@ -28,7 +28,7 @@ afterAll(() => service.close())
 
 let computer: SyncComputer
 let worker: SyncProcess
-/** Requests for further runs that the units have published. */
+/** Messages by which the tested code has asked to be run again. */
 let followUps: Message[]
 beforeEach(async () => {
   computer = await SyncComputer.start(service.url)
@@ -62,7 +62,7 @@ const uploads = () => requests.filter((line) => line.includes('stream') || line.
 test('Finished logs of the member are packed ten at a time, except those that are in use', async () => {
   const messageBus = worker.services.get(MessageBus)
   messageBus.subscribe(MessageType.RequestAppLogsInUse, (_, reply) => reply?.({ type: MessageType.AppLogsInUse, names: ['20_1001.log'] }))
-  // Without an answer, it isn't known which device logs are in use.
+  // Nothing answers here which log files the programs for Bluetooth and ANT+ are writing. So all of them must be left out.
   messageBus.subscribe(MessageType.RequestDeviceLogsInUse, () => {
     throw new Error('No device layer')
   })
