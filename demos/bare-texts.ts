@@ -1,5 +1,6 @@
-// Part of `npm run bench:devices`, which loads this file into two processes of the application. It sends a bare text the way of a
-// notification: from the Bluetooth child process through the main process to the main window, where the text is ignored.
+// Part of `npm run bench:devices`, which loads this file into two processes of the application. Sends a plain text on the way that a
+// sensor's Bluetooth notification takes: from the Bluetooth child process through the main process to the main window, where the text is
+// ignored.
 import type { ChildProcess } from 'node:child_process'
 import { channel } from 'node:diagnostics_channel'
 import { connect } from 'node:net'
@@ -23,8 +24,8 @@ if (program.endsWith('main.js')) {
       for (const window of children.filter((child) => runs(child, 'document.js') && child.spawnargs.includes('main')))
         window.send(JSON.stringify({ call: 'hear', plain: ['bare', [message.bare]] }), () => {})
     }
-    // Listens only to this child process. Other ones keep their first messages until the first listener, which must be the
-    // application's own.
+    // Listens only to the Bluetooth child process. Other child processes keep their first messages until something listens, which must be
+    // the application.
     child.once('spawn', () => runs(child, 'ble-child.js') && child.on('message', tell))
   })
 }

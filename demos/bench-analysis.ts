@@ -1,5 +1,5 @@
-// Measures how long the panel of a 12-hour ride needs to compute its chart, figures and 200 intervals, compared with reading the
-// ride's file.
+// Measures how long the panel with the analysis of a 12-hour ride needs to compute its chart, figures and 200 intervals. Compares that with
+// the time for reading the ride's file.
 import { range } from 'd3-array'
 import { scaleLinear } from 'd3-scale'
 import { parseRideData, rideFileText } from '../src/domain/rides/file/ride-file'
@@ -9,7 +9,7 @@ import { intervalRows } from '../src/ui/analysis/intervals'
 import { insideRide } from '../src/ui/analysis/scene-activities'
 import { CurvePath } from '../src/ui/kit/time-chart/curve-path'
 
-/** Maximum time for the panel, as a multiple of the time for reading the file. */
+/** Maximum time for computing the ride's panel, as a multiple of the time for reading the ride's file. */
 const MOST = 1
 const ROUNDS = 12
 const length = (12 * 3600) / 200
@@ -46,7 +46,7 @@ const times = range(ROUNDS).map(() => {
   return [read - start, performance.now() - read] as const
 })
 
-/** The fastest round counts, as other programs on this computer can only make a round slower. */
+/** Each measurement is repeated, and the fastest round counts, as other programs on this computer can only make a round slower. */
 const [file, panel] = ([0, 1] as const).map((which) => Math.min(...times.map((time) => time[which]))) as [number, number]
 const share = panel / file
 console.log(`The file of 12 hours is read in ${file.toFixed(0)} ms, and its panel reckoned in ${panel.toFixed(0)} ms`)

@@ -1,4 +1,5 @@
-// Measures how much slower a message gets from window to window over the message bus than without it over the same links.
+// Measures how much longer a message takes from one window to another over the application's message bus than over the bare connections
+// below it.
 import { MainMessageBus } from '../src/core/bus/main-message-bus'
 import type { MessageBus } from '../src/core/bus/message-bus'
 import { type Message, MessageType } from '../src/core/bus/message-type'

@@ -1,7 +1,7 @@
 // Measures how smoothly the chart of a twelve-hour ride moves in a window, compared with an empty page.
 import { measurePage } from './shared/measured-page'
 
-/** Minimum frame rates, as shares of the frame rate of an empty page. */
+/** Minimum frame rates of the ride's chart, as shares of the frame rate of an empty page. */
 const LEAST = { marker: 0.9, riding: 0.9, size: 0.5 }
 const names = { marker: 'The marker moves in each frame', riding: 'Ten seconds of riding a second', size: 'The size changes in each frame' }
 

@@ -1,5 +1,6 @@
 // Checks that a ride's clock plays each second in time and with a fresh sensor reading while the main window is visible, covered and
-// minimised. The page is blocked for 3 s in each state. Each takes a minute, or as many seconds as the first argument says.
+// minimised. Also blocks the page for 3 s in each of these states. Each state lasts a minute, or as many seconds as the first argument
+// says.
 import type { ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
@@ -18,18 +19,21 @@ import { goFirst, inPage, logIn, openTools, spawnApplication, whenAtHome } from 
 
 const SECONDS = Number(process.argv[2] ?? 60)
 const BLOCKED = 3
-/** Times in milliseconds: how late a second may be, and the interval between the sensor's readings. */
+/** Times in milliseconds: the longest allowed delay of a second of the ride, and the interval between the sensor's readings. */
 const LATE = 250
 const SAID_EVERY = 100
 /**
- * Maximum age of a reading in milliseconds: the newest one has to pass the device layer, and the next one may have arrived just after
- * the second was played.
+ * Maximum age in milliseconds of the reading that a second of the ride gets. A reading needs some time through the application, and the
+ * next one may arrive just after that second was played.
  */
 const OLD = SAID_EVERY + 250
 
 const sensors: Sensor[] = []
 
-/** A simulated heart rate sensor that counts: each reading is 1 bpm higher, up to 229 bpm, and then it begins anew. */
+/**
+ * A simulated heart rate sensor whose readings can be told apart: each is 1 bpm higher than the previous one, up to 229 bpm, and then they
+ * begin anew.
+ */
 class Sensor extends BluetoothDevice {
   readonly number = sensors.push(this)
   readonly id = 'c00000001001'
@@ -38,7 +42,7 @@ class Sensor extends BluetoothDevice {
   readonly localName = 'Counter'
   readonly advertised = ['180d']
   readonly services = { '180d': { '2a37': { properties: ['notify' as const] } } }
-  /** Time at which each reading was sent. */
+  /** Times at which the sensor's readings were sent, in the order of the readings. */
   readonly times: number[] = []
 
   speak() {
@@ -46,7 +50,7 @@ class Sensor extends BluetoothDevice {
     this.notify('180d', '2a37', Buffer.from([0, 30 + (count % 200)]))
   }
 
-  /** Index of the latest reading with this heart rate that was sent before this time. */
+  /** Finds the latest reading with this heart rate that the sensor sent before this time. Returns its index. */
   saidBefore(time: number, heartRate: number) {
     return this.times.findLastIndex((said, count) => said <= time && 30 + (count % 200) === heartRate)
   }
@@ -58,16 +62,16 @@ class Sensor extends BluetoothDevice {
 
 interface Played {
   tick: number
-  /** Time that the ride's file has for this second. */
+  /** Time that the ride's file has for this second of the ride. */
   time: number
   at: number
   heartRate: number
 }
 
-/** Service container of the main window's page. */
+/** Global object of the main window's page from which its services can be got by name, such as the one for the member's profile. */
 declare const services: { get(name: symbol): any }
 
-/** Runs in the page, like all functions that are passed to `evaluate`. */
+/** This function runs in the main window's page, like all functions that are passed to `evaluate`. */
 async function begin(name: string) {
   const model = services.get(Symbol.for('DeviceDiscoveryModel'))
   const readings = services.get(Symbol.for('RideSensorData'))
@@ -89,12 +93,12 @@ type Tools = Awaited<ReturnType<typeof openTools>>
 const evaluate = async (page: Tools, expression: string) =>
   (await page.call('Runtime.evaluate', { expression, returnByValue: true, awaitPromise: true })).result.value
 
-/** Prints the results of a run. Returns whether all of them are within their limits. */
+/** Prints how late the seconds of a ride were and how old their readings. Returns whether all of that is within the limits. */
 function judge(sensor: Sensor, name: string, played: readonly Played[], blocked: readonly [from: number, to: number]): boolean {
   const isBlocked = ({ time }: Played) => time > blocked[0] - 1000 && time < blocked[1]
   const late = played.filter((one) => !isBlocked(one)).map(({ at, time }) => at - time)
   const inTime = late.filter((time) => time <= LATE).length / late.length
-  // A second may be played a little late, so newer readings are allowed for it.
+  // A second of the ride may be played a little late, so it may also have readings that were sent after its time.
   const said = played.map(({ time, heartRate }) => sensor.saidBefore(time + LATE, heartRate))
   const ages = played.map(({ time }, at) => time - sensor.times[said[at]!]!)
   const fresh = ages.filter((age) => age <= OLD).length / ages.length
@@ -134,7 +138,7 @@ try {
   ]
   for (const [name, change] of states) {
     await change()
-    // The window manager needs some time to change the window's state.
+    // The window manager needs some time to cover, minimise or show the window.
     await inPage(profile, '?main', `document.visibilityState === '${name === 'minimised' ? 'hidden' : 'visible'}'`)
     const before = (await evaluate(page, 'played().length')) as number
     await wait((SECONDS * 1000) / 2)

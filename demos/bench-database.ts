@@ -1,5 +1,5 @@
-// Measures how much longer a single write takes while another window reads, and a line of a ride's file while its own page runs a long
-// query.
+// Measures how much longer a write to the database takes while another window reads, and how much longer a line of a ride's file takes
+// while the same page runs a long query.
 import { fileURLToPath } from 'node:url'
 import type { DateTime as LuxonDateTime } from 'luxon'
 import { dataDirectory } from '../src/core/files/data-directory'
@@ -13,7 +13,7 @@ import { app } from '../src/platform/main/app'
 import { ipc } from '../src/platform/main/ipc'
 import { inScratch, openWindow, runIn } from './shared/scratch'
 
-// Globals of a window's page, for functions that run there.
+// Global variables of a window's page, for the functions of this file that run there.
 declare const db: AppDbContext
 declare const DateTime: typeof LuxonDateTime
 declare const machine: Machine
@@ -22,7 +22,7 @@ declare let isReading: boolean
 const MOST = 3
 const ROUNDS = 7
 
-/** A query that keeps the database busy until it has counted to this number. */
+/** A database query that counts up to a number, and so keeps the database busy for a time that can be chosen. */
 const countTo = 'WITH RECURSIVE n(i) AS (SELECT COUNT(*) FROM Trainer UNION ALL SELECT i + 1 FROM n WHERE i < ?) SELECT COUNT(*) FROM n'
 
 await inScratch(async () => {
@@ -51,7 +51,7 @@ await inScratch(async () => {
         const read = async () => {
           while (isReading) await db.connection.readStatement(countTo, [steps])
         }
-        // Several reads are started, so that the next one already waits when one ends.
+        // Starts several reads at once, so that the next one already waits when one ends and the database is never idle.
         for (let count = 0; count < 3; count++) void read()
       },
       countTo,
@@ -61,8 +61,8 @@ await inScratch(async () => {
 
   const line = rideSecondLine.write({ ...emptySecond(1234), cadence: 90, heartRate: 151, power: 243, speed: 34.2, targetPower: 240 })
   /**
-   * Measures how long it takes to write a line of a ride's file: while the page runs a long query, or some lines without one if
-   * `steps` is 0.
+   * Measures how long it takes to write a line of a ride's file while the page runs a query that counts to `steps`. With 0 there's no
+   * query, and several lines are written.
    */
   const record = (steps = 0) =>
     runIn(

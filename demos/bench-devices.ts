@@ -1,5 +1,5 @@
-// Measures how much longer a notification takes from a device to its characteristic in the main window than a bare text through the
-// same processes, while 90 other sensors advertise ten times a second.
+// Measures how much longer a sensor's Bluetooth notification takes to the main window, where its bytes are decoded, than a bare text
+// through the same processes. Meanwhile 90 other sensors advertise ten times a second.
 import type { ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
@@ -25,7 +25,7 @@ const measurement: Characteristic = { properties: ['notify'] }
 
 const sensors: Sensor[] = []
 
-/** A simulated sensor that sends only the notifications that the benchmark asks for. */
+/** A simulated sensor that sends a notification only when the benchmark asks for one. */
 class Sensor extends BluetoothDevice {
   readonly #number = sensors.push(this)
   readonly id = `c0000000${0x1000 + this.#number}`
@@ -45,7 +45,10 @@ class Sensor extends BluetoothDevice {
   }
 }
 
-/** Runs in the page: finds the device among all objects, connects it, and records the times at which its notifications arrive. */
+/**
+ * Runs in the main window's page: finds the sensor with this name among the page's objects, connects it, and records when its notifications
+ * arrive.
+ */
 async function keepTimes(objects: any[], name: string, characteristic: string) {
   const isDevice = (object: any) => Object.hasOwn(Object.getPrototypeOf(object) ?? {}, 'connectAndObserve')
   const devices = objects.filter(isDevice)
@@ -72,7 +75,7 @@ function startApplication(ports: { sensors: number; bare: number }) {
   return spawnApplication(folder, { env, nodeOptions: [`--import=${hook}`] })
 }
 
-/** Connects a sensor in the page. Returns a function that reads the recorded times. */
+/** Connects a sensor in the main window's page. Returns a function that reads the times at which its notifications arrived. */
 async function watch({ localName }: Sensor) {
   await inPage(profile, '?main', whenShown(localName))
   const page = await openTools(profile, '?main')
@@ -130,7 +133,7 @@ try {
     const lost = sent[of].filter((_, round) => !arrived[of][round]).length
     if (lost > 0) throw new Error(`${lost} ${of} never arrived`)
     const times = sent[of].map((time, round) => arrived[of][round] - time).sort((a, b) => a - b)
-    // The clocks count whole milliseconds, so only an average shows fractions. The slowest 10 % are left out, as other programs have
+    // The clocks count whole milliseconds, so only an average is more precise. The slowest 10 % are left out, as other programs have
     // delayed them.
     const usual = times.slice(0, ROUNDS * 0.9)
     return { mean: usual.reduce((sum, time) => sum + time) / usual.length, most: times[ROUNDS * 0.95]! }

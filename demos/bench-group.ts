@@ -1,11 +1,12 @@
-// Measures how smoothly a group ride with ten other riders runs in a window, with readings, voices and pictures, compared with an
-// empty page.
+// Measures how smoothly a group ride with ten other riders runs in a window, with sensor readings, sound and video, compared with an empty
+// page.
 import { measurePage } from './shared/measured-page'
 
-/** Minimum frame rate, as a share of the frame rate of an empty page. */
+/** Minimum frame rate of the group ride, as a share of the frame rate of an empty page. */
 const LEAST = 1 / 3
 
-// The last of these browser flags lets riders connect on this computer without a network.
+// Flags of the browser that simulate a camera and a microphone. The last one lets riders on this computer connect to each other without a
+// network.
 process.env.GF_CHROMIUM_FLAGS = '--use-fake-device-for-media-stream --use-fake-ui-for-media-stream --allow-loopback-in-peer-connection'
 await measurePage('demos/group-page', 1080, ({ width, height, empty, full, pictures, voices }) => {
   const share = full / empty

@@ -1,4 +1,5 @@
-// Measures how the time in which a window loads and releases its rows grows with their number, while a screen shows them all.
+// Measures how long a window takes to load database rows for a screen that shows them all, and to release them, and how these times grow
+// with the number of rows.
 import { autorun } from 'mobx'
 import { MessageBus } from '../src/core/bus/message-bus'
 import { EntityChangeManager } from '../src/db/changes'

@@ -1,4 +1,4 @@
-// Measures how much longer a page of the web application takes to load in the main window than in a bare window of the same browser.
+// Measures how much longer a page of the web site takes to load in the application's main window than in a bare window of the same browser.
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
@@ -18,7 +18,7 @@ const data = join(folder, 'desktop-Development')
 const profiles = { main: join(`${data}-user`, 'browser'), bare: join(folder, 'bare') }
 const running: ChildProcess[] = []
 
-/** Opens a browser window without the application, in which the member is signed in. */
+/** Opens a browser window without the application, and signs the member in to the web site there. */
 async function openBareWindow(webUrl: string) {
   const root = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []
   const flags = ['--remote-debugging-port=0', `--user-data-dir=${profiles.bare}`, '--no-first-run', ...root, '--app=data:text/html,Bare']
@@ -36,7 +36,7 @@ goFirst()
 const endDisplay = process.env.DISPLAY ? undefined : await display()
 const service = await startWebService()
 try {
-  // With `localhost`, the application accepts pages from any port.
+  // For a web service on `localhost`, the application shows pages from any port.
   const webUrl = service.url.replace('127.0.0.1', 'localhost')
   mkdirSync(data)
   writeFileSync(join(data, 'endpoint.txt'), service.url)
@@ -49,7 +49,7 @@ try {
   const bare = await openBareWindow(webUrl)
 
   let count = 0
-  /** Measures the time from giving the window an address until its content is drawn. */
+  /** Measures the time from the moment at which the window gets a page's address until the page's content is drawn. */
   async function open(window: 'main' | 'bare') {
     const path = `/app/embedded/app/workouts/list?visit=${++count}`
     const start = Date.now()
@@ -58,7 +58,7 @@ try {
     return (await inPage(profiles[window], path, whenShown('Endurance 30 min'))) - start
   }
   const times: { main: number; bare: number }[] = []
-  // The first two rounds only fill the caches.
+  // The first two rounds only fill the browser's caches and aren't measured.
   for (let round = -2; round < ROUNDS; round++) {
     const time = { main: await open('main'), bare: await open('bare') }
     if (round >= 0) times.push(time)

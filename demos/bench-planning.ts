@@ -1,5 +1,5 @@
-// Measures how long the main window takes to load many planned activities, to update them each minute while a screen shows which ones
-// were missed, to list a day, and to compare a plan with the changes proposed for it.
+// Measures how long the main window takes for a calendar with many planned activities: to load them, to find out each minute which ones
+// were missed, to list a day, and to compare a training plan with changes that the web service proposes.
 import { execFile } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -31,7 +31,7 @@ const FEW = 10_000
 const MANY = 20_000
 const MOST_GROWTH = 3
 const MOST_TICK = 0.01
-/** Maximum time for the first look at all activities, as a share of the time for loading them. */
+/** Maximum time for looking at all planned activities for the first time, as a share of the time for loading them. */
 const MOST_LOOKING = 0.25
 const ROUNDS = 5
 const MINUTES = 60
@@ -43,15 +43,15 @@ interface Times {
   load: number
   firstReading: number
   tick: number
-  /** Time for the first list of a day's activities. */
+  /** Time for listing the activities of a day for the first time. */
   day: number
-  /** Time for the check for plan changes, without the web service. */
+  /** Time for comparing a training plan with proposed changes, without the time that the web service takes. */
   check: number
 }
 
 if (folder) {
   const times = await measure(folder)
-  // Exits explicitly, as timers of the services would keep the process alive.
+  // Exits explicitly, as timers of the application's services would keep this process alive.
   process.stdout.write(JSON.stringify(times), () => process.exit())
 } else await compare()
 
@@ -66,7 +66,7 @@ async function compare() {
         times[count]!.push(JSON.parse(stdout))
       }
     }
-    /** The fastest round counts, as other programs on this computer can only make a round slower. */
+    /** Each measurement is repeated, and the fastest round counts, as other programs on this computer can only make a round slower. */
     const least = (count: number, what: keyof Times) => Math.min(...times[count]!.map((one) => one[what]))
     for (const count of [FEW, MANY]) {
       const load = least(count, 'load')
@@ -92,7 +92,7 @@ async function compare() {
   }
 }
 
-/** Fills a database with two planned activities a day, up to some weeks from now. A third of the past ones weren't done. */
+/** Fills a database with two planned activities for each day, up to some weeks from now. A third of the past ones weren't done. */
 async function fillDatabase(folder: string, count: number) {
   const connection = await createTestDatabase()
   const changes = new EntityChangeManager(new MessageBus(), console.error)
@@ -106,7 +106,7 @@ async function fillDatabase(folder: string, count: number) {
   await moveDatabase(connection, folder)
 }
 
-/** Loads the activities in a process of its own, with the services of the main window, and measures the times. */
+/** Loads all planned activities with the main window's services, in a separate process, and measures the times. */
 async function measure(folder: string): Promise<Times> {
   const services = await openMainWindow(folder, rider)
   const members = services.get(MemberService)
@@ -116,7 +116,7 @@ async function measure(folder: string): Promise<Times> {
   const series = services.get(CalendarRecurrenceStore)
   await series.load()
   const calendar = new CalendarData(services.get(AppDbContext), series)
-  // Collects garbage first, so that the cost of cleaning up after loading isn't added to the day's time.
+  // Collects garbage first: otherwise the time for listing a day would include cleaning up after the loading.
   globalThis.gc!()
   const day = await timeOf(() => calendar.itemsOn(members.todaysDate!))
   const check = await timeOf(() => checkAdaptations(services, calendar))
@@ -137,8 +137,8 @@ async function measure(folder: string): Promise<Times> {
 }
 
 /**
- * Compares a plan with proposed changes. A stand-in for the web service answers at once, and proposes to change every activity of the
- * next six weeks.
+ * Measures how long it takes to compare a training plan with proposed changes. A simulated web service answers at once, and proposes to
+ * change every activity of the next six weeks.
  */
 async function checkAdaptations(services: Services, calendar: CalendarData) {
   const db = services.get(AppDbContext)

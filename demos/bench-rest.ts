@@ -16,12 +16,12 @@ import { inPage, logIn, spawnApplication, whenAtHome } from './shared/applicatio
 import { type Cost, costsOf } from './shared/costs'
 import { connectAll } from './shared/ready-application'
 
-/** Maximum processor load in percent of a core. */
+/** Maximum processor load of the idle application, in percent of one core: without sensors, and with four. */
 const MOST_ALONE = 2
 const MOST_WITH_SENSORS = 4
 /** Maximum memory in megabytes, with sensors. */
 const MOST_MEMORY = 450
-/** Durations in seconds. In the first one, the application synchronises and its pages collect garbage. */
+/** Durations in seconds: the application first gets time to synchronise and to collect garbage, and is then measured. */
 const SETTLES = 45
 const MEASURES = 60
 
@@ -29,7 +29,7 @@ const folder = mkdtempSync(join(tmpdir(), 'glimmerfenn-bench-'))
 const data = join(folder, 'desktop-Development')
 const profile = join(`${data}-user`, 'browser')
 
-/** Prints the costs of each process and returns their sum. */
+/** Prints the processor time and memory of each process of the application, and returns the sum. */
 async function measure(name: string, processId: number): Promise<Cost> {
   await wait(SETTLES * 1000)
   const before = costsOf(processId)

@@ -1,4 +1,4 @@
-// Measures how much longer it takes to read and rewrite a ride of 12 hours than one of 6 hours.
+// Measures how much longer it takes to read and rewrite the file of a 12-hour ride than that of a 6-hour ride.
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -19,7 +19,7 @@ const storage = { save: ({ id }: RideRow, data: RideFileContent) => files.write(
 const silent = { logWithIndexing() {}, logWithoutIndexing() {} }
 const rewriter = new RideFileRewriter({ makeTaggedLogger: () => silent as any }, rides, storage)
 
-/** Records a ride with intervals of five minutes, in which the rider rewinds by a minute every hour. */
+/** Records a ride of so many hours with an interval every five minutes. Once an hour the rider goes back by a minute in the workout. */
 async function record(hours: number) {
   const seconds = hours * 3600
   const percentAt = (tick: number) => (Math.floor(tick / 300) % 2 ? 95 : 55)
@@ -67,7 +67,7 @@ const times: [number, number][] = []
 for (let round = 0; round < ROUNDS; round++) times.push([await half(), await full()])
 await rm(folder, { recursive: true })
 
-/** The fastest round counts, as other programs on this computer can only make a round slower. */
+/** Each measurement is repeated, and the fastest round counts, as other programs on this computer can only make a round slower. */
 const fastest = (of: 0 | 1) => Math.min(...times.map((time) => time[of]))
 const ratio = fastest(1) / fastest(0)
 console.log(`Read and rewritten: 6 hours in ${fastest(0).toFixed(0)} ms, 12 hours in ${fastest(1).toFixed(0)} ms`)

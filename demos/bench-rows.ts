@@ -1,5 +1,5 @@
-// Measures how much more memory and time the main window's services and stores need for a member's rides and all workouts than the
-// same rows need as SQLite returns them.
+// Measures how much memory and time the main window needs to load a member's rides and all workouts from the database, compared with the
+// plain rows that SQLite returns.
 import { execFile } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { mkdtempSync, rmSync } from 'node:fs'
@@ -41,12 +41,12 @@ interface Holder {
   load(): Promise<void>
   readonly entityList: readonly unknown[]
 }
-/** Keeps the measured objects from being garbage-collected before the memory is read. */
+/** Keeps the loaded objects in use, so that they aren't garbage-collected before the memory is measured. */
 const kept: unknown[] = []
 
 if (folder) {
   const need = await (way === 'held' ? hold : read)(folder)
-  // Exits explicitly, as timers of the services would keep the process alive.
+  // Exits explicitly, as timers of the application's services would keep this process alive.
   process.stdout.write(JSON.stringify(need), () => process.exit())
 } else await compare()
 
@@ -61,7 +61,7 @@ async function compare() {
         needs[way].push(JSON.parse(stdout))
       }
     }
-    /** The fastest round counts, as other programs on this computer can only make a round slower. */
+    /** Each measurement is repeated, and the fastest round counts, as other programs on this computer can only make a round slower. */
     const least = (way: keyof typeof needs, what: keyof Need) => Math.min(...needs[way].map((need) => need[what]))
     const ratio = (what: keyof Need) => least('held', what) / least('read', what)
     for (const way of ['read', 'held'] as const) {
@@ -78,7 +78,7 @@ async function compare() {
   }
 }
 
-/** Fills a database with many copies of each workout in the catalogue, and with rides of some years. */
+/** Fills a database with many copies of each workout that the application contains, and with rides of some years. */
 async function fillDatabase(folder: string) {
   const connection = await createTestDatabase()
   const save = <R extends Keyed>(table: TableShape<R>, count: number, row: (at: number) => R) =>
@@ -132,7 +132,7 @@ async function fillDatabase(folder: string) {
   await moveDatabase(connection, folder)
 }
 
-/** Loads the rows in a process of its own, with the services of the main window, and measures time and memory. */
+/** Loads rides and workouts with the main window's services, in a separate process, and measures time and memory. */
 async function hold(folder: string) {
   const services = await openMainWindow(folder, rider)
   const ofRides = [WorkoutRecordService, WorkoutRecordStore].map((type) => services.get<Holder>(type))
@@ -150,8 +150,8 @@ async function read(folder: string) {
 }
 
 /**
- * Measures how much processor time the work takes and how much memory it leaves in use. Other programs influence processor time less
- * than elapsed time.
+ * Measures how much processor time the function `work` takes and how much memory stays in use after it. Other programs influence processor
+ * time less than elapsed time.
  */
 async function measure(work: () => Promise<unknown>): Promise<Need> {
   const before = usedMemory()

@@ -1,4 +1,4 @@
-// Measures how much more time and memory a first sync takes with 4,000 rides than with 1,000.
+// Measures how much more time and memory a member's first synchronisation takes with 4,000 rides than with 1,000.
 import { execFile, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
@@ -27,7 +27,10 @@ else {
   if (time > MOST_TIME || memory > MOST_MEMORY) process.exitCode = 1
 }
 
-/** Runs a sync in a process of its own, which reports its time and memory at the end. */
+/**
+ * Synchronises a member's data with the web service at this address. Runs in a separate process, which reports its time and memory at the
+ * end.
+ */
 async function syncFrom(url: string) {
   console.log = console.debug = () => {}
   const computer = await SyncComputer.start(url)

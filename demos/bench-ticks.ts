@@ -1,4 +1,4 @@
-// Measures the processor time for a second of a ride in its first and in its twelfth hour.
+// Measures how much processor time the application needs for each second of a ride, in the first hour and in the twelfth.
 import { setImmediate as turn } from 'node:timers/promises'
 import { autorun } from 'mobx'
 import { TestClock } from '../src/core/clock'
@@ -13,7 +13,7 @@ import { Rider } from './shared/rider'
 const MOST = 2
 const hour = 3600
 
-// A workout with blocks of 20 minutes in a single interval of several hours.
+// A workout with a new target every 20 minutes, but with a single interval of several hours.
 const blocks = Array.from({ length: 39 }, (_, index) => ({ from: 20 * index, percent: index % 2 ? 60 : 75 }))
 const text = [
   '[COURSE DATA]',
@@ -29,13 +29,13 @@ const clock = new TestClock(Date.now() - 13 * hour * 1000)
 const log = { log() {}, logWithIndexing: console.error, logWithoutIndexing() {} } as unknown as TaggedLogger
 const store = await openRideStore(undefined, clock, log)
 
-/** Plays a ride of some hours. Returns the processor time for a second in each hour, in milliseconds. */
+/** Plays a ride of so many hours. Returns for each hour how many milliseconds of processor time one second of the ride took. */
 async function rideFor(hours: number): Promise<number[]> {
   const rider = new Rider()
   const { player: ride, recording } = await playWorkout({ store, rider, workoutId: 2103, clock, pulse: beatsBy(clock), log, text })
   const screen = openScreen({ player: ride, store, clock }, { workoutId: 2103, isResumed: false, log, tell() {} })
   const { player } = screen
-  // Reads the values that a screen draws again each second.
+  // Reads the values that the ride's screen draws again each second, so that their computation is measured too.
   const gauge = new PowerGaugeModel(playerGauge(player))
   const end = autorun(() => {
     const { displayedTicksLeftInInterval, remainingTicks, isExtendIntervalAvailable, canSkipToNextInterval, currentPreviewIntervalIndex } =
@@ -64,7 +64,7 @@ async function rideFor(hours: number): Promise<number[]> {
   return costs
 }
 
-// The first ride isn't measured, as the JavaScript engine still optimises the code.
+// The first ride isn't measured, as the JavaScript engine is still optimising the code.
 await rideFor(3)
 const costs = await rideFor(12)
 await store.close()

@@ -1,6 +1,6 @@
-// Measures how long a higher target takes from the workout through the main window and the network to a trainer, and the trainer's new
-// power back to the device's card on the page. Each is compared with the same number of bytes over a bare socket of the page. All of
-// this is measured with the main window visible, and again with it minimised.
+// Measures two times: from a higher target of the workout until a trainer in the network gets it, and from the trainer's new power until
+// the page shows it. Each is compared with the same number of bytes over a bare socket of the page. Measured with the main window visible,
+// and again with it minimised.
 import type { ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
@@ -24,9 +24,9 @@ const ROUNDS = 300
 const EVERY_MS = 100
 
 const trainerName = 'KICKR 5A3F'
-/** The application expects the trainer on this port. */
+/** Network port on which the application expects the trainer. */
 const trainerPort = 36_866
-/** Length in bytes of the message with a target, and of the measurement that answers it. */
+/** Length in bytes of the message that sets the trainer's target, and of the measurement that the trainer sends back. */
 const asked = 25
 const answered = 36
 
@@ -36,7 +36,10 @@ interface Trip {
   bare: number
 }
 
-/** Runs in the page: defines `raise`, which sets a target, and `trips`, which collects the times of answered targets. */
+/**
+ * Runs in the main window's page: defines `raise`, which sets a higher target for the trainer, and `trips`, a list of the times that each
+ * target and its answer took.
+ */
 async function prepare(port: number, length: number) {
   const { machine, services } = globalThis as any
   const workout = services.get(Symbol.for('TrainerModeConfigurationSession'))
@@ -69,7 +72,8 @@ const simulation = await startSimulation(0, new Simulation([]))
 const targets: number[] = []
 const trainer = await startNetworkTrainer({
   port: trainerPort,
-  // There's no simulator on this port: asking it for its rider would take longer than everything that is measured.
+  // Nothing answers on this port, so the simulated trainer uses a rider of its own. Asking the simulator of the other devices for its rider
+  // would take longer than everything measured here.
   simulatorPort: 1,
   isAtOnce: true,
   report: (command) => targets.push(Number(/\d+/.exec(command))),
@@ -105,7 +109,7 @@ try {
     }
     await wait(1000)
     const trips: Trip[] = await run('trips')
-    /** A target that was never seen as met counts as slower than all others. */
+    /** A target that the trainer's power was never seen to reach counts as slower than all others. */
     const share = (of: 'loop' | 'bare', part: number) =>
       trips.map((trip) => trip[of]).sort((a, b) => a - b)[Math.ceil(ROUNDS * part) - 1] ?? Number.POSITIVE_INFINITY
     const loop = share('loop', 0.5)

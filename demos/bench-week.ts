@@ -1,4 +1,5 @@
-// Measures how long the main window takes to draw a week of cards, and whether that depends on how much else is on the member's calendar.
+// Measures how long the main window takes to draw a week of the calendar, and whether that depends on how much else is on the member's
+// calendar.
 import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -13,14 +14,16 @@ const PLANNED = 20_000
 const MOST = 1.5
 const ROUNDS = 15
 
-/** Service container of the main window's page. */
+/** Global object of the main window's page from which its services can be got by name, such as the one for the member's profile. */
 declare const services: { get(name: symbol): any }
 
 const folder = mkdtempSync(join(tmpdir(), 'glimmerfenn-bench-'))
 const data = join(folder, 'desktop-Development')
 const profile = join(`${data}-user`, 'browser')
 
-/** Runs in the page: fills a week in which the member has nothing else. Half of its cards are planned activities, half are rides. */
+/**
+ * Runs in the main window's page: fills an empty week of the calendar. Half of its cards are planned activities, half are completed rides.
+ */
 async function planWeek(cards: number): Promise<string> {
   const db = services.get(Symbol.for('AppDbContext'))
   const monday = services.get(Symbol.for('MemberService')).todaysDate.startOf('week').plus({ weeks: 30 })
@@ -34,7 +37,7 @@ async function planWeek(cards: number): Promise<string> {
   return monday.toISODate()
 }
 
-/** Runs in the page: adds years of training outside of the measured week. */
+/** Runs in the main window's page: adds years of rides and planned activities outside of the measured week. */
 async function fillYears(rides: number, planned: number) {
   const db = services.get(Symbol.for('AppDbContext'))
   const { todaysDate } = services.get(Symbol.for('MemberService'))
@@ -55,20 +58,22 @@ async function fillYears(rides: number, planned: number) {
   await db.workoutRecords.saveBatch(ofRides)
 }
 
-/** Runs in the page: draws the week several times. Returns the milliseconds from each request until all cards have their positions. */
+/**
+ * Runs in the main window's page: draws the week several times. Returns for each time the milliseconds until all cards had their positions.
+ */
 async function drawWeek(day: string, cards: number, rounds: number): Promise<number[]> {
   const panels = services.get(Symbol.for('NavigationStore'))
   const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, time))
   const shown = () => document.querySelectorAll('ol > li ul > li')
   const times: number[] = []
-  // The first 8 rounds aren't measured, as the caches are still cold.
+  // The first 8 rounds aren't measured, as nothing is in the caches yet.
   for (let round = -8; round < rounds; round++) {
     const start = performance.now()
     const end = new Promise<number>((resolve) => {
       const observer = new MutationObserver(() => {
         if (shown().length < cards) return
         observer.disconnect()
-        // Reading a position makes the browser compute the layout.
+        // Reading the position of a card makes the browser compute the layout at once, so that the measured time includes it.
         shown()[cards - 1]!.getBoundingClientRect()
         resolve(performance.now())
       })
@@ -89,13 +94,13 @@ const endDisplay = process.env.DISPLAY ? undefined : await display()
 const service = await startWebService({ rides: { count: 2, minutes: 5 } })
 mkdirSync(data)
 writeFileSync(join(data, 'endpoint.txt'), service.url)
-// With `localhost`, the application accepts pages from any port.
+// For a web service on `localhost`, the application shows pages from any port.
 writeFileSync(join(data, 'web-endpoint.txt'), service.url.replace('127.0.0.1', 'localhost'))
 const application = spawnApplication(folder)
 try {
   await inPage(profile, '?login', logIn)
   await inPage(profile, '?main', whenAtHome)
-  // Waits for the end of the first sync, whose writes would disturb the measurement.
+  // Waits until the first synchronisation has ended, as its writes to the database would disturb the measurement.
   await inPage(profile, '?main', `services.get(Symbol.for('AppDbContext')).workoutRecords.whole?.length > 0 && Date.now()`)
   const page = await openTools(profile, '?main')
   async function run<Args extends unknown[], T>(work: (...args: Args) => T, ...args: Args): Promise<Awaited<T>> {
@@ -104,7 +109,7 @@ try {
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
     return result.value
   }
-  /** The fastest round counts, as other programs on this computer can only make a round slower. */
+  /** Each measurement is repeated, and the fastest round counts, as other programs on this computer can only make a round slower. */
   const least = (times: number[]) => Math.min(...times)
 
   const day = await run(planWeek, CARDS)

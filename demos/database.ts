@@ -1,4 +1,4 @@
-// Uses one database in several processes at the same time. Exits with code 1 when a result is wrong.
+// Uses one database in several processes at the same time, and checks what they read. Exits with code 1 when a result is wrong.
 import { deepStrictEqual, ok } from 'node:assert'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
@@ -23,7 +23,7 @@ import { protection } from '../src/platform/main/protection'
 import { focusedWindow, type Window, windows } from '../src/platform/main/window'
 import { inScratch, openWindow, runIn } from './shared/scratch'
 
-// Globals of a window's page, for functions that run there.
+// Global variables of a window's page, for the functions of this file that run there.
 declare const db: AppDbContext
 declare const signIn: (id: number, locale?: Locale) => void
 declare const DateTime: typeof LuxonDateTime

@@ -1,5 +1,6 @@
-// Runs a device layer in a terminal: `npm run demo:devices -- V2`. It lists devices, shows what the connected ones measure, and takes
-// commands. With `dongle` it behaves as on an old Windows version, which reaches Bluetooth devices only through a dongle.
+// Runs the application's device code in a terminal, without windows. Lists devices, shows what the connected ones measure, and takes
+// commands. `npm run demo:devices -- V2` names one of several ways in which the application can reach devices. With `dongle` it behaves as
+// on an old Windows version, which reaches Bluetooth devices only through a dongle.
 import { createInterface } from 'node:readline'
 import { autorun } from 'mobx'
 import { normalizeBleUuid } from '../src/devices/protocols/gatt/uuid'

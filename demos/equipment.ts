@@ -1,5 +1,6 @@
-// Rides the simulated trainer with a power meter that measures 4 % more: `npm run demo:equipment`. Power match adjusts the trainer
-// until the meter shows the target. Then both are calibrated, each with one failure first.
+// Rides the simulated trainer with a power meter that measures 4 % more than the trainer: `npm run demo:equipment`. The application
+// corrects the trainer's target until the meter shows the wanted power. Then both devices are calibrated; each calibration fails once
+// before it succeeds.
 import { setTimeout as wait } from 'node:timers/promises'
 import { reaction, when } from 'mobx'
 import { systemClock } from '../src/core/clock'
@@ -74,7 +75,7 @@ async function connect(isIt: (device: DeviceViewModel) => boolean): Promise<Devi
   return device
 }
 
-/** Sets the trainer's target each second, as a workout does. */
+/** Rides for so many seconds and sets the trainer's target in each of them, as a workout does. */
 async function ride(seconds: number, mode: PowerMatchMode) {
   trainer.powerMatchChanged(mode)
   for (let second = 1; second <= seconds; second++) {

@@ -1,6 +1,5 @@
-// Sets targets for the simulated trainer, as the player does: npm run demo:erg -- "200 30, 250 30" means 200 W for 30 s, then 250 W
-// for 30 s. It opens the application as the demo member and connects all devices. `npm run simulator` can show and change them
-// meanwhile.
+// Sets power targets for the simulated trainer, as a workout does: npm run demo:erg -- "200 30, 250 30" means 200 W for 30 s, then 250 W
+// for 30 s. It opens the application, signs in and connects all devices. Meanwhile `npm run simulator` can show and control the devices.
 import { setTimeout as wait } from 'node:timers/promises'
 import { openReadyApplication } from './shared/ready-application'
 
@@ -10,10 +9,13 @@ if (!steps.every((step) => step.length === 2 && step.every((number) => number > 
   process.exit(2)
 }
 
-/** Service container of the main window's page. */
+/** Global object of the main window's page from which its services can be got by name, such as the one for the member's profile. */
 declare const services: { get(name: symbol): any }
 
-/** Runs in the page: sets the target with the offset of power match, and returns the measured power. */
+/**
+ * Runs in the main window's page: sets the trainer's target in watts, corrected by the difference between trainer and power meter. Returns
+ * the measured power.
+ */
 function hold(watts: number) {
   const { ftp } = services.get(Symbol.for('MemberService')).current
   const offset = services.get(Symbol.for('PowerMatchCoordinator')).calculatePowerMatchOffset(watts, (100 * watts) / ftp)

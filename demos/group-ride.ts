@@ -36,10 +36,10 @@ const riders: OpenGroupRider[] = []
 const guests: Guest[] = []
 
 try {
-  // The applications start one after another, as starting all at once would make each of them slow.
+  // The applications start one after another: all at once, each of them would be slow.
   for (const { username } of groupRiders.slice(0, riderCount)) riders.push(await openGroupRider(service, username))
   const code = await createWorkout(service, riders[0]!.username, workoutId)
-  // The first rider to join is the host.
+  // The first rider who joins becomes the host, who can start the group ride.
   for (const rider of riders) await joinWorkout(rider, code)
   for (const { main } of riders) await turnCameraOn(main)
   for (let number = 1; number <= guestCount; number++) {
@@ -59,12 +59,12 @@ try {
   if (values.shots) {
     mkdirSync(values.shots, { recursive: true })
     await riders[0]!.main.getByTestId('startStopWorkoutButton').click()
-    // Waits for the countdown and the first seconds of the ride.
+    // Waits until the countdown is over and the first seconds of the group ride have passed.
     await wait(15_000)
     for (const { username, main } of riders) await main.screenshot({ path: join(values.shots, `${username}.png`) })
   } else {
     console.log('Ctrl+C ends all of it.')
-    // When one application is closed or killed, the other riders ride on.
+    // The group ride goes on for the others when one application is closed or killed.
     await Promise.race([once(process, 'SIGINT'), once(process, 'SIGTERM'), Promise.all(riders.map(({ app }) => app.ended()))])
   }
 } finally {

@@ -1,4 +1,5 @@
-// Builds a training plan with the services of the main window, stage by stage, and prints what members would see.
+// Builds a training plan as a member does with the application's plan builder, one step after another, and prints what the member would
+// see.
 import { type DateTime, Duration } from 'luxon'
 import { reaction } from 'mobx'
 import { ready } from '../src/core/services'
@@ -18,7 +19,7 @@ import { compareZones } from './shared/zones'
 const [, program, role, url = ''] = process.argv as [string, string, string?, string?]
 const print = console.log
 
-// Silences the log of the services, so that only the results are printed.
+// Silences the log of the application's services, so that only this demo's results are printed.
 if (role) console.log = console.debug = () => {}
 if (role === 'build') await build()
 else await compareZones(program, 'build')
@@ -30,7 +31,7 @@ async function build() {
   const vm = services.get(PlanBuilderViewModel)
   await plans.refresh()
 
-  /** Prints which fields keep the member from continuing. */
+  /** Prints which fields of the plan builder's current step keep the member from continuing. */
   const showFaults = () => {
     if (vm.currentStageContinueEnabled && !vm.errorStateMessage) return
     const { PlanName, StartDate } = PlanBuilderStage

@@ -1,4 +1,4 @@
-// Plans, repeats, moves, copies and deletes training with the services of the main window, and prints what members would see.
+// Plans, repeats, moves, copies and deletes training on the calendar, as the main window does, and prints what members would see.
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
 import type { DateTime } from 'luxon'
@@ -23,7 +23,7 @@ import { compareZones } from './shared/zones'
 const [, program, role, url = ''] = process.argv as [string, string, string?, string?]
 const print = console.log
 
-// Silences the log of the services, so that only the results are printed.
+// Silences the log of the application's services, so that only this demo's results are printed.
 if (role) console.log = console.debug = () => {}
 if (role === 'change') await change()
 else if (role === 'look') await look()
@@ -56,7 +56,7 @@ async function change() {
     print(isSame ? '\nAnother computer shows the same after its sync' : `\nAnother computer shows something else:\n${stdout}`)
     if (!isSame) process.exitCode = 1
   }
-  /** The remaining days of the series that begins today. */
+  /** The remaining days of the repeating workout that begins today. */
   const repeated = () => activities().filter(({ name, isRecurring }) => isRecurring && name === workout.name)
 
   print('Four weeks from Monday')
@@ -96,7 +96,7 @@ async function change() {
   await compareWithOther()
 
   const race = activities().find(({ racePriority }) => racePriority === RacePriority.A)!
-  /** Saves a training plan with the request that the plan builder sends. */
+  /** Saves a training plan with the same request to the web service that the application's plan builder sends. */
   const savePlan = (name: string, startDate: DateTime, end: DateTime) => {
     const rest = { aEvents: [], defaultVolume: 1, volumeChanges: [], planChanges: [], defaultTrainingDays: null, trainingDayChanges: [] }
     const races = { activities: [], stageEvents: [], existingEvents: [], existingStageEvents: [] }
@@ -166,13 +166,16 @@ async function change() {
   process.exit()
 }
 
-/** Prints the calendar that another computer of the same member shows. */
+/** Prints the calendar as another computer of the same member shows it. */
 async function look() {
   const { lines } = await openCalendar(url)
   process.stdout.write(lines().join('\n'), () => process.exit())
 }
 
-/** Returns `lines` without `others`. Each line of `others` removes only one equal line, so that a duplicate on a day shows. */
+/**
+ * Returns those `lines` that aren't in `others`. Each line of `others` removes only one equal line, so that an activity that is on a day
+ * twice is noticed.
+ */
 function without(lines: readonly string[], others: readonly string[]): string[] {
   const left = [...others]
   return lines.filter((line) => {

@@ -1,4 +1,5 @@
-// Shows two windows, a hidden window and a page without a window at work, and then what happens when a page dies during a write.
+// Shows two windows, a hidden window and a page without a window at work, and then what happens when a page dies while it writes to the
+// database.
 import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -13,7 +14,7 @@ import { openStore } from '../src/platform/main/store-file'
 import { createWindow, type Rectangle, type Window, type WindowLook } from '../src/platform/main/window'
 import { otherProgram } from '../tests/other-program'
 
-/** Maximum milliseconds until the next write can begin after a page has died during a write. */
+/** A page that dies while it writes holds the write lock. The next write must be able to begin within so many milliseconds. */
 const longestWait = 1000
 
 const folder = mkdtempSync(join(tmpdir(), 'platform-demo-'))
@@ -102,7 +103,7 @@ function expect(what: string, holds: boolean) {
   process.exit(1)
 }
 
-/** Shows a text that stays above another program's window and lets clicks through. */
+/** Shows a text in a window that stays above another program's window and lets clicks through to it. */
 async function showTextBox(area: Rectangle) {
   const text = await open({ bounds: area, frame: false, taskbar: false })
   const box = { x: 100, y: 100, width: 260, height: 40 }

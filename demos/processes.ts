@@ -1,4 +1,5 @@
-// Sends messages and hands over the write lock between real processes. Exits with code 1 when a result is wrong.
+// Sends messages between the application's real processes, and hands over the lock that allows writing to the database. Exits with code 1
+// when a result is wrong.
 import { deepStrictEqual } from 'node:assert'
 import { once } from 'node:events'
 import { MainMessageBus } from '../src/core/bus/main-message-bus'
@@ -31,8 +32,8 @@ await inScratch(async () => {
   for (const window of [first, second]) await runIn(window, (type) => void bus.subscribe(type, () => machine.send('heard')), login.type)
   await runIn(first, (message) => bus.publish(message), login)
   for (const window of [first, second]) {
-    // Waits until all messages have arrived: the first call returns after the messages that the main process had for the window, the
-    // second one after those that they caused.
+    // Waits until the window has all its messages. The first call returns after the messages that were waiting for the window, the second
+    // one after the messages that those have caused.
     for (let round = 0; round < 2; round++) await runIn(window, () => machine.invoke('get-all-windows'))
   }
   console.log('A message of the first window reaches', heard.sort().join(', '))

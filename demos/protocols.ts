@@ -1,5 +1,5 @@
-// Tests all simulated devices through the real hosts and connectors, several at once: `npm run demo:protocols`. Each device has to
-// report what its rider does, hold a target of 200 W, and complete its calibration, as far as it supports these.
+// Tests the application's device code with each simulated device, several at once: `npm run demo:protocols`. Each device has to report what
+// its rider does, hold a target of 200 W, and complete its calibration, as far as it supports these.
 import { setTimeout as wait } from 'node:timers/promises'
 import type { CompositeDevice } from '../src/devices/model/composite-device'
 import { DeviceLayer } from '../src/devices/transports/layer'
@@ -19,7 +19,7 @@ import { reachSimulatedDevices } from './shared/radios'
 type Figure = keyof Readings
 type Ability = Figure | 'target' | 'calibration'
 
-/** Abilities that a device lacks, although other devices of its kind have them. */
+/** What single devices can't do, although other devices of their kind can. */
 const lacks: Record<string, readonly Ability[]> = {
   // For unknown manufacturers, the application doesn't assume that a trainer measures cadence.
   'unknown-ant-trainer': ['cadence'],
@@ -32,16 +32,19 @@ const lacks: Record<string, readonly Ability[]> = {
   wattbike: ['calibration'],
 }
 
-/** Allowed difference between the shown readings and those of the rider: shown readings are up to a second old, and rounded. */
+/**
+ * Allowed difference between the readings that the application shows and what the simulated rider does: shown readings are up to a second
+ * old, and rounded.
+ */
 const tolerance: Required<Readings> = { power: 3, cadence: 2, speed: 0.7, heartRate: 2, battery: 0.01 }
 
-/** Applications expect the trainer on this port. */
+/** Network port on which applications expect the trainer. */
 const networkTrainerPort = 36_866
-/** Timeout in milliseconds. Some devices report their battery level only once in 50 s. */
+/** Milliseconds to wait for anything that a device should do. Some devices report their battery level only once in 50 s. */
 const patience = 60_000
 /** Milliseconds in which a device has to reach a target power. */
 const powerWithin = 5000
-/** A speed in km/h from which any trainer can roll out. */
+/** Speed in km/h that is enough for the calibration of any trainer, which measures how long the wheel rolls on without pedalling. */
 const fast = 36.5
 
 interface Trial {
@@ -55,7 +58,7 @@ interface Trial {
 
 const trials: Trial[] = []
 
-/** Gives each device a rider of its own, so that no device can show what another one has measured or done. */
+/** Gives each simulated device a rider of its own, so that no device can show what another one has measured or done. */
 const riddenAlone = (Kind: (typeof makers)[number]) =>
   new Proxy(Kind, {
     construct(Kind, [world]) {
@@ -92,7 +95,7 @@ reachSimulatedDevices(simulation.port)
 const layer = startDeviceLayer(DeviceLayer.V2)
 layer.search()
 
-// The ANT stick has seven channels for devices. The sensors at the end of the list take longest, so they begin.
+// The ANT stick can receive seven devices at a time. The sensors at the end of the list take longest, so they begin.
 const queues = [
   ...Array(6).fill(trials.filter(({ road }) => road === 'ant').reverse()),
   ...Array(5).fill(trials.filter(({ road }) => road !== 'ant').reverse()),
@@ -116,7 +119,7 @@ async function report(trial: Trial) {
   if (road !== 'network') simulation.tell('on', name)
   try {
     const device = await connect(trial)
-    // Disconnects the device in any case, as others need its channel.
+    // Disconnects the device also after a failure, as the next one needs its channel of the ANT stick.
     const done = await tryOut(device, trial).finally(() => (device.ble ?? device.ant)!.disconnect())
     print(`passed: ${done.join(', ')}`)
   } catch (error) {
@@ -126,11 +129,11 @@ async function report(trial: Trial) {
   if (road !== 'network') simulation.tell('off', name)
 }
 
-/** Tries everything that a device can do. Returns the names of the passed steps. */
+/** Tries everything that a device can do. Returns the names of the tests that it has passed. */
 async function tryOut(device: CompositeDevice, trial: Trial): Promise<string[]> {
   const can = (ability: Ability) => !lacks[trial.name]?.includes(ability)
   const done: string[] = []
-  // Power meters are calibrated first, as some of them report no power before that.
+  // Power meters are calibrated before their readings are tested, as some of them report no power before that.
   if (trial.kind === 'power' && can('calibration')) done.push(await calibrate(device, trial))
   done.push(...(await showFigures(device, trial, can)))
   if (trial.kind === 'trainer' && can('target')) done.push(await hold(device, trial))
@@ -158,11 +161,11 @@ async function showFigures(device: CompositeDevice, { readings }: Trial, can: (a
 }
 
 async function calibrate(device: CompositeDevice, { road, rider }: Trial) {
-  // Over ANT+, this depends on data that the device sends after a while.
+  // The application knows whether an ANT+ device can be calibrated only after the device has sent certain data, which takes a while.
   await until("it can't be calibrated", () => device.supportsZeroCalibration || device.supportsSpindownCalibration)
   await device.requestCalibration()
   if (road === 'network') {
-    // This trainer rolls out only when its rider stops.
+    // The calibration of this trainer begins only when its rider stops pedalling.
     await until('it was not ready to roll out', () => device.isCalibrationReady && rider.ride().speed > fast)
     await wait(1000)
     rider.isPedalling = false
@@ -186,7 +189,7 @@ async function hold(device: CompositeDevice, { rider }: Trial) {
   return '200 W'
 }
 
-/** Waits until `look` returns a value. Throws the reason if that takes too long. */
+/** Waits until the function `look` returns a value. Throws an error with this reason if that takes too long. */
 async function until<T>(reason: string | (() => string), look: () => T, within = patience): Promise<Exclude<T, false | undefined>> {
   for (const end = performance.now() + within; performance.now() < end; await wait(50)) {
     const seen = look()

@@ -1,6 +1,6 @@
-// Kills rides at random moments and repairs them. Each ride must be stored up to the second before it was killed, and must continue
-// with the next one. npm run ride:kill -- 50 does that 50 times. With --app, the ride is in the minimised main window, whose page,
-// Node process, browser and main process are killed in turn.
+// Kills the process of a ride at random moments, and repairs the ride's file. Each ride must be stored up to the last second before that,
+// and must continue with the next one. npm run ride:kill -- 50 does that 50 times. With --app, the ride is in the minimised main window,
+// whose page, Node process, browser and main process are killed in turn.
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { cpSync, mkdirSync, mkdtempSync, rmSync, writeSync } from 'node:fs'
@@ -23,7 +23,10 @@ import { openRideStore } from './shared/ride-store'
 import { Rider } from './shared/rider'
 
 const { Pause, Play, Save, Seek } = PlayerMessage
-/** Kinds of rides: what the rider does in each second after the third one. The process is killed at some moment in between. */
+/**
+ * Kinds of rides, each with what the rider does in every second after the third one. The ride's process is killed at some moment in
+ * between.
+ */
 const kinds: Record<string, { workoutId?: number; at(second: number): ControlMessage | undefined }> = {
   ride: { at: () => undefined },
   'ramp test': { workoutId: FtpTestWorkouts.RampTest, at: () => undefined },
@@ -34,7 +37,7 @@ const kinds: Record<string, { workoutId?: number; at(second: number): ControlMes
 const usual = 2103
 const silent = { log() {}, logWithIndexing: console.error, logWithoutIndexing() {} } as unknown as TaggedLogger
 
-/** Runs in the process that is killed. It reports each second that it has played. */
+/** Rides in the process that will be killed. Reports each second that was played. */
 async function rideUntilKilled(folder: string, kind: string) {
   const { workoutId = usual, at } = kinds[kind]!
   const store = await openRideStore(folder, systemClock, silent)
@@ -75,7 +78,9 @@ async function killOne(template: string, kind: string): Promise<string | undefin
   }
 }
 
-/** Repairs a ride and compares it with the reported seconds. Returns a description of the fault, if any. */
+/**
+ * Repairs the file of a killed ride and compares it with the seconds that were reported before. Returns a description of the fault, if any.
+ */
 async function check(folder: string, kind: string, told: number): Promise<string | undefined> {
   const steps = new TestClock(Date.now())
   const store = await openRideStore(folder, steps, silent)

@@ -1,4 +1,5 @@
-// Rides two days of a series in the main window of the application, the second one while offline, and prints the calendar.
+// Plans a workout that repeats, and rides it on two of its days in the application's main window, the second time while offline. Prints the
+// calendar.
 import { setTimeout as wait } from 'node:timers/promises'
 import { ActivityType, StressEstimateType } from '../src/enums/activity'
 import { RecurrenceTemplateType, RecurType, WeekDays } from '../src/enums/calendar'
@@ -8,7 +9,7 @@ import { demoMember } from '../standins/web-service/seeds/members'
 import type { SwitchChange } from '../standins/web-service/switches'
 import { openReadyApplication } from './shared/ready-application'
 
-/** The name of the series contains the current time, as the web service remembers the series of earlier runs. */
+/** The name of the repeating workout contains the current time, as the web service remembers those of earlier runs of this demo. */
 const name = `Early Spin ${new Date().toISOString()}`
 const workoutId = 2101
 const service = `http://127.0.0.1:${companions['web-service']}`
@@ -20,7 +21,7 @@ const ask = async (method: string, path: string, body: object) => {
 }
 const change = (switches: SwitchChange) => ask('PUT', 'standin/switches', switches)
 
-/** Service container of the main window's page, and the ride that is played there. */
+/** Global objects of the main window's page: its services, which can be got by name, and the ride that is played there. */
 declare const services: { get(name: symbol): any }
 declare const ridden: WorkoutPlayer
 
@@ -31,7 +32,7 @@ interface Day {
   isInSeries: boolean
 }
 
-// The following functions run in the page.
+// All functions from here on run in the main window's page.
 
 const sync = () => services.get(Symbol.for('ISyncService')).syncFull()
 
@@ -70,7 +71,7 @@ async function ride({ id }: Day) {
   await wait(20_000)
   await run(end)
 }
-/** Waits until this day of the series is marked as completed. Returns false if that doesn't happen within a minute. */
+/** Waits until the calendar shows this day of the repeating workout as completed. Returns false if that doesn't happen within a minute. */
 async function isComplete({ id }: Day) {
   const find = async () => (await run(daysCalled, name)).filter((day) => day.id === id)
   for (let tries = 0; tries < 60; tries++) {
@@ -101,7 +102,7 @@ await ask('POST', 'v2/calendarrecurrences', {
 })
 await run(sync)
 await print('A series that was planned on the phone')
-// Completed days are left out, as the service may still have those of an earlier run.
+// Leaves completed days out, as the web service may still have those of an earlier run of this demo.
 const [first, second] = (await run(daysCalled, name)).filter(({ isComplete }) => !isComplete) as [Day, Day]
 await ride(first)
 const results = [await isComplete(first)]

@@ -1,6 +1,6 @@
-// Sets a new target for the trainer each second for ten minutes, and counts targets that are reached within their second. npm run
-// ride:targets -- 2 does that for two minutes. The trainer understands two protocols and refuses one of them. Its connection is lost
-// twice: once by itself, and once with the Bluetooth adapter.
+// Sets a new power target for the trainer each second for ten minutes, and counts how many reach it within that second. npm run
+// ride:targets -- 2 does that for two minutes. The trainer understands two protocols and refuses commands in one of them. Its connection is
+// lost twice: once by itself, and once because the Bluetooth adapter is switched off.
 import { once } from 'node:events'
 import { setTimeout as wait } from 'node:timers/promises'
 import { deviceEnvironment } from '../standins/device-environment'
@@ -14,17 +14,17 @@ import display from '../tests/display'
 import { isReady } from './shared/group-ride'
 
 const seconds = 60 * Number(process.argv[2] ?? 10)
-/** Seconds for which the connection is lost. */
+/** Seconds for which the connection to the trainer is lost. */
 const lostFor = 10
 const losses = new Map([
   [Math.round(seconds / 3), 'shared-kickr'],
   [Math.round((2 * seconds) / 3), 'bluetooth'],
 ])
 
-/** Service container of the main window's page. */
+/** Global object of the main window's page from which its services can be got by name, such as the one for the member's profile. */
 declare const services: { get(name: symbol): any }
 
-/** Runs in the page: sets the trainer's target. Returns whether the trainer is connected. */
+/** Runs in the main window's page: sets the trainer's power target. Returns whether the trainer is connected. */
 function setTarget(watts: number): boolean {
   services.get(Symbol.for('TrainerModeConfigurationSession')).setWorkoutTrainerModeToErg(watts)
   return services.get(Symbol.for('DeviceDiscoveryModel')).discoveredDevices.some(({ isConnected }: any) => isConnected)

@@ -1,4 +1,4 @@
-// Runs every benchmark of package.json, also after one that missed its mark.
+// Runs every benchmark that package.json lists, also after one whose results are outside of their limits.
 import { spawnSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 

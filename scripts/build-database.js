@@ -1,4 +1,5 @@
-// Builds the database that every installation starts with. With --if-changed it builds only when a source is newer than the database.
+// Builds the database with which every installed application starts. With --if-changed it does so only when a source file is newer than the
+// database.
 import { existsSync, readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { runnerImport } from 'vite'

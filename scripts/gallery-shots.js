@@ -1,5 +1,6 @@
-// Writes a picture of each scene of the gallery in each theme. An argument limits that to scenes whose names contain it. --locale=de
-// chooses the language; each language has a folder of its own.
+// Writes pictures of the gallery, which shows the application's buttons, dialogs and other parts in prepared scenes: one of each scene in
+// each theme. An argument limits that to scenes whose names contain it. --locale=de chooses the language; each language has a folder of its
+// own.
 import { mkdir } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import { parseArgs } from 'node:util'
@@ -15,12 +16,13 @@ const [wanted = ''] = positionals
 const folder = asked.locale === 'en' ? 'dist/gallery' : `dist/gallery/${asked.locale}`
 
 /**
- * Milliseconds that the slowest machine may take for the picture of a scene. After that its page is closed, so that no scene can hang
- * the script.
+ * Milliseconds that the picture of a scene may take on a slow machine. After that the scene's page is closed, so that no scene can hang the
+ * script.
  */
 const mostTime = 120_000
 
-// The gallery is built first: a built scene loads a few files instead of hundreds, and edits made meanwhile can't change the pictures.
+// The gallery's pages are built before the pictures are taken: a built page loads a few files instead of hundreds, and edits made meanwhile
+// can't change the pictures.
 const root = resolve('src/ui/kit/gallery')
 const input = ['index.html', 'scene.html'].map((page) => resolve(root, page))
 const pages = {
@@ -30,7 +32,7 @@ const pages = {
 }
 await build(pages)
 const server = await preview({ ...pages, preview: { port: 0 } })
-// Pictures show scroll bars, which headless browsers hide by default.
+// Pictures have to show scroll bars, which browsers without a window hide by default.
 const browser = await chromium.launch({ executablePath: findChromium(), ignoreDefaultArgs: ['--hide-scrollbars'] })
 try {
   const address = server.resolvedUrls?.local[0]
@@ -60,6 +62,7 @@ async function openPage() {
 }
 
 /**
+ * Writes the picture of a scene in a theme to a file.
  * @param {string} address
  * @param {{ scene: string, theme: string }} shot
  */
@@ -82,12 +85,12 @@ async function draw(address, { scene, theme }) {
   }
 }
 
-/** Runs in the page: waits for fonts, pictures and dialogs that open by themselves. */
+/** Runs in a scene's page: waits until fonts, pictures and dialogs that open by themselves are there. */
 async function complete() {
   await document.fonts.ready
   await Promise.all([...document.images].map((image) => image.decode()))
   await new Promise((resolve) => setTimeout(resolve, 100))
-  // Charts draw themselves once they know their width, and animations start with the next frame.
+  // Waits some frames: charts draw themselves once they know their width, and animations start with the next frame.
   for (const _ of [1, 2, 3]) await new Promise(requestAnimationFrame)
   await Promise.allSettled(document.getAnimations().map((animation) => animation.finished))
 }

@@ -1,5 +1,5 @@
-// Updates the translation files from the English texts: adds new texts, removes those that are gone, keeps the translations. With a
-// language code, such as fr-FR, it creates the file of that language.
+// Updates the files in `locales/` after a change of the English texts: adds new texts, removes those that are gone, keeps the translations.
+// With a language code, such as fr-FR, it creates the file of that language.
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { generateMessageId } from '@lingui/message-utils/generateMessageId'
@@ -30,7 +30,7 @@ for (const file of new Set([
   console.log(`${path}: ${texts.length} texts${missing > 0 ? `, ${missing} of them not translated yet` : ''}`)
 }
 
-/** Collects the English texts by id, each with the first file that defines it. */
+/** Collects all English texts of the application by id, each with the first file that defines it. */
 async function englishTexts() {
   const files = readdirSync('src', { recursive: true, encoding: 'utf8' }).map((file) => `src/${file.replaceAll('\\', '/')}`)
   const texts = new Map()
@@ -44,7 +44,10 @@ async function englishTexts() {
   return [...texts]
 }
 
-/** Loads the exports of a file, with the texts themselves in place of their ids. @param {string} file @returns {Promise<any>} */
+/**
+ * Loads a file that defines texts. Its exports then contain the English texts themselves, where the application gets their ids.
+ * @param {string} file @returns {Promise<any>}
+ */
 async function load(file) {
   const catalogue = '\0catalogue'
   const plugin = {

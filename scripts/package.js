@@ -13,15 +13,15 @@ const { values } = parseArgs({
   options: {
     local: { type: 'boolean', default: false },
     /**
-     * --node packs another Node than the running one. With node.exe, Linux makes the Windows installer, though without SQLite's native
-     * module.
+     * The option --node names another Node program to pack than the running one. With node.exe, the Windows installer can be made on Linux,
+     * though without the compiled part of the SQLite package.
      */
     node: { type: 'string', default: process.execPath },
   },
 })
 const isRelease = !values.local
 const packages = 'dist/packages'
-// Packaged files must be readable for every user, whatever the umask of this one is.
+// Every user must be able to read the installed files, whatever permissions the packing user's new files usually get.
 process.umask(0o022)
 mkdirSync(packages, { recursive: true })
 

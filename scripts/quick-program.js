@@ -1,9 +1,9 @@
-/** Packages that load native files of their own, and so can't be bundled. */
+/** npm packages that load compiled files of their own, and so can't be bundled into a single file. */
 export const nativePackages = ['@napi-rs/keyring', '@stoprocent/noble', 'better-sqlite3', 'dbus-next', 'serialport', 'usb', 'x11']
 
 /**
- * Builds a program that has to start quickly, or where no packages are installed, with its packages bundled. Loading these few files
- * takes half as long as loading the many that all programs share.
+ * Build settings for a program that has to start quickly, or that runs where no npm packages are installed: the packages are bundled into
+ * its own files. Loading these few files takes half as long as loading the many that all other programs share.
  * @param {string} name @param {string} file @returns {import('vite').EnvironmentOptions}
  */
 export const quickProgram = (name, file, outDir = 'dist/node') => ({
@@ -11,7 +11,7 @@ export const quickProgram = (name, file, outDir = 'dist/node') => ({
   resolve: { noExternal: true, external: nativePackages },
   build: {
     outDir,
-    // Other programs have already been built into this folder.
+    // Keeps the output folder's content, as other programs have already been built into it.
     emptyOutDir: false,
     license: { fileName: `${name}.licenses.md` },
     ssr: true,

@@ -1,8 +1,9 @@
-// Fails when a folder of `src/` imports a value from one above it. Types may be imported from anywhere.
+// Checks the imports between the folders of `src/`, which have a fixed order. Fails when a folder imports a value from a later one. Types
+// may be imported from anywhere.
 import { readdirSync, readFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path/posix'
 
-/** Folders of `src/` from the lowest floor to the highest. Folders on the same floor may import from each other. */
+/** Folders of `src/` in their order: each may import from earlier ones. Folders in the same line may import from each other. */
 const floors = [
   ['platform'],
   ['core'],
@@ -18,10 +19,13 @@ const floors = [
   ['main', 'windows'],
 ]
 
-/** Folders within a room that have an order too, from the lowest to the highest. */
+/** Subfolders of `devices` that have an order too: each may import from earlier ones. */
 const innerFloors = [['devices/protocols', 'devices/transports', 'devices/model']]
 
-/** Migrations and the built database read workout texts, which belong to `domain`. */
+/**
+ * Imports that are allowed against the order of the folders. Database migrations and the built database read the texts of workouts, which
+ * belong to `domain`.
+ */
 const exceptions = [
   ['db/migrations', 'domain'],
   ['db/seed', 'domain'],
@@ -36,7 +40,7 @@ if (upward.length > 0) {
   process.exit(1)
 }
 
-/** @param {string} file A path below `src/`. */
+/** Lists the imports of this file that break the order of the folders. @param {string} file A path below `src/`. */
 function importsGoingUp(file) {
   return importedFiles(file)
     .filter((target) => goesUp(file, target))
@@ -50,7 +54,10 @@ function importedFiles(file) {
   return [...statements].filter(([, names]) => !importsOnlyTypes(names ?? '')).map(([, , target]) => join(dirname(file), target ?? ''))
 }
 
-/** True for a list that imports only types, such as `{ type A, type B }`. @param {string} names */
+/**
+ * True for the names of an import that has only types, such as `{ type A, type B }`.
+ * @param {string} names
+ */
 function importsOnlyTypes(names) {
   const list = /^\{(.*)\}\s*$/s.exec(names)?.[1]
   if (list === undefined) return false

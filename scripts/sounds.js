@@ -6,7 +6,7 @@ const rate = 22_050
 /** @typedef {{ at: number, pitch: number, length: number }} Tone In seconds and hertz. */
 
 /**
- * Three short tones for the last three seconds of an interval, followed by tones of these pitches.
+ * The sound at the end of an interval: three short tones for its last three seconds, followed by tones of these pitches.
  * @param {number[]} pitches Hertz
  */
 const countdown = (...pitches) => [
@@ -37,10 +37,13 @@ function samplesOf(tones) {
   })
 }
 
-/** @param {Tone} tone @param {number} time Seconds since the tone began. */
+/**
+ * Computes the sound wave of a tone at this moment.
+ * @param {Tone} tone @param {number} time Seconds since the tone began.
+ */
 function toneAt({ pitch, length }, time) {
   if (time < 0 || time > length) return 0
-  // A soft start and end keep the tone from clicking. The overtones make it audible above a fan.
+  // The tone begins and ends softly, which keeps it from clicking. Its overtones make it audible above a fan.
   const envelope = Math.min(1, time / 0.005) * (1 - time / length) ** 0.7
   return envelope * [1, 0.35, 0.15].reduce((sum, part, overtone) => sum + part * Math.sin(2 * Math.PI * pitch * (overtone + 1) * time), 0)
 }
@@ -53,7 +56,7 @@ function waveFile(samples) {
   header.writeUInt32LE(36 + data.length, 4)
   header.write('WAVEfmt ', 8)
   header.writeUInt32LE(16, 16)
-  // In the file's header, format 1 means uncompressed samples. The next 1 is the number of channels.
+  // Header of the sound file: the first 1 means uncompressed samples, the second one a single channel.
   header.writeUInt16LE(1, 20)
   header.writeUInt16LE(1, 22)
   header.writeUInt32LE(rate, 24)

@@ -1,6 +1,6 @@
-// npm run sync:storm -- [--runs 100] [--seed 7]: tests synchronisation while requests fail and processes die. --seed does a single
-// run, otherwise there are many with different seeds. An odd seed gives the same run each time. With an even one all computers work at
-// once at the end, so a fault may take a few tries to show again.
+// npm run sync:storm -- [--runs 100] [--seed 7]: tests how simulated computers synchronise their data while requests fail and processes
+// die. --seed does a single run with this seed for the random numbers, otherwise there are many with different seeds. An odd seed gives the
+// same run each time. With an even one all computers work at once at the end, so a fault may take a few tries to show again.
 import { spawn } from 'node:child_process'
 import { availableParallelism } from 'node:os'
 import { fileURLToPath } from 'node:url'
@@ -16,9 +16,9 @@ else await share(1 + Math.floor(Math.random() * 1_000_000))
 /** @param {number} first */
 async function run(first) {
   const { log } = console
-  // The application's own log is silenced: its lines about provoked faults would fill the screen.
+  // The application's own log is silenced: it would fill the screen with errors that this test causes on purpose.
   for (const method of /** @type {const} */ (['log', 'debug', 'error', 'warn'])) console[method] = () => {}
-  // Vite's server stays open during the runs, as the application loads some modules only when they are first needed.
+  // Keeps the development server Vite open during the runs, as the application loads some of its modules only when they are first needed.
   const vite = await createServer({
     configFile: false,
     plugins: [translations()],

@@ -4,7 +4,7 @@ import { fileURLToPath } from 'node:url'
 import { formatter } from '@lingui/format-po'
 import { compileMessageOrThrow } from '@lingui/message-utils/compileMessage'
 
-/** The format of translation files (.po), as translators edit them. */
+/** Reads and writes translation files (.po), in the form in which translators edit them. */
 export const translationFormat = formatter({ lineNumbers: false })
 
 const reader = fileURLToPath(new URL('../src/members/locale/read-now.ts', import.meta.url))
@@ -31,8 +31,8 @@ export default () => readNow(import.meta.ROLLUP_FILE_URL_${file})`
 const compiledFiles = new Map()
 
 /**
- * Calls `compileTranslations` once for each file, though a build asks again for every kind of program. Compiling all files takes
- * seconds.
+ * Calls `compileTranslations` only once for each file, as that takes seconds for all of them. A build asks again for every program that it
+ * builds.
  * @param {string} path
  */
 function compiledOnce(path) {
@@ -45,8 +45,8 @@ function compiledOnce(path) {
 }
 
 /**
- * Compiles a translation file to JSON of its texts by id. Texts without a translation are left out. A translation with other
- * placeholders than the English text, such as a missing number, is an error.
+ * Compiles a translation file to JSON of its texts by id. Texts without a translation are left out. It's an error if a translation has
+ * other placeholders than the English text, for example if a number is missing.
  * @param {string} path
  */
 export async function compileTranslations(path) {
@@ -67,7 +67,10 @@ export async function compileTranslations(path) {
   return JSON.stringify(Object.fromEntries(compiled))
 }
 
-/** Compiles a text and drops the undefined fields that plurals have in memory. @param {string} text @returns {Text} */
+/**
+ * Compiles a text, and removes undefined fields of its plurals, which JSON doesn't have.
+ * @param {string} text @returns {Text}
+ */
 const compile = (text) => JSON.parse(JSON.stringify(compileMessageOrThrow(text)))
 
 /**
@@ -78,12 +81,12 @@ function differences(english, translated, locale) {
   const wanted = new Set(pieces(english))
   const found = new Set(pieces(translated))
   const rules = new Intl.PluralRules(locale)
-  // Plural forms that the numbers from 0 to 199 take. Some languages have more, for fractions or millions only.
+  // The plural forms that a language needs for the numbers from 0 to 199. Some languages have more, but for fractions or millions only.
   const needed = new Set(Array.from({ length: 200 }, (_, count) => rules.select(count)))
   const known = new Set(/** @type {string[]} */ (rules.resolvedOptions().pluralCategories))
   return [
     ...[...wanted].filter((piece) => !found.has(piece)).map((piece) => `${piece} is missing`),
-    // A translation may have a plural where English has none.
+    // A translation may have plural forms where the English text has none.
     ...[...found].filter((piece) => !wanted.has(piece) && !piece.includes(',')).map((piece) => `${piece} is not in the English text`),
     ...plurals(translated).flatMap((forms) => [
       ...[...needed].filter((form) => !forms.includes(form)).map((form) => `a plural lacks "${form}"`),
@@ -92,7 +95,10 @@ function differences(english, translated, locale) {
   ]
 }
 
-/** Lists the placeholders and tags of a text. @param {Text} text @returns {string[]} */
+/**
+ * Lists the placeholders and tags of a text, which a translation must have as well.
+ * @param {Text} text @returns {string[]}
+ */
 function pieces(text) {
   if (typeof text === 'string') return text.match(/<\/?\w+\/?>/g) ?? []
   return text.flatMap((part) => {
@@ -102,6 +108,9 @@ function pieces(text) {
   })
 }
 
-/** Lists the form names of each plural in a text, such as `one` and `other`. @param {Text} text */
+/**
+ * Lists the forms of each plural in a text, such as `one` and `other`.
+ * @param {Text} text
+ */
 const plurals = (text) =>
   typeof text === 'string' ? [] : text.flatMap(([, kind, forms]) => (kind === 'plural' && forms ? [Object.keys(forms)] : []))

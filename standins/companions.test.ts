@@ -5,7 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { addressOf } from '../src/platform/main/second-start'
 import { runOn } from './companions'
 
-/** Time in milliseconds that an application gets to restart. */
+/** Milliseconds that an application gets to restart before the service that it uses ends. */
 const patience = 1000
 
 async function listen(place: number | string) {
@@ -15,7 +15,7 @@ async function listen(place: number | string) {
   return { server, sockets }
 }
 
-/** Opens the address by which other programs notice that an application is running. */
+/** Simulates a running application: opens the address by which other programs notice one. */
 async function startApplication(folder: string) {
   const { server, sockets } = await listen(addressOf(folder))
   const end = () => {
@@ -65,7 +65,7 @@ test('A service that no application uses any more gives way to the next one, whi
   await runBeside(`old ${process.pid}`)
   await expect.poll(application.isUsed).toBe(true)
   application.end()
-  // The service notices the end of the application a moment later.
+  // The simulated service notices the end of an application a moment later.
   await wait(50)
   expect(await runBeside(`new ${process.pid}`)).toBeDefined()
   expect(isClosed).toHaveBeenCalledOnce()

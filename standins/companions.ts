@@ -3,19 +3,21 @@ import { config } from '../src/core/config'
 import { addressOf, endOf, handOver, hearStarts } from '../src/platform/main/second-start'
 import { simulatorPort } from './devices/link'
 
-/** Programs that `npm start` runs beside the application, by their folder in `standins/`, each with its port. */
+/**
+ * Simulated services that `npm start` runs beside the application, each with its port. They have the names of their folders in `standins/`.
+ */
 export const companions = {
   'web-service': Number(new URL(config.apiAddress).port),
   devices: simulatorPort(),
 }
 
 /**
- * The data folder of the application for which `npm start` runs this program. Undefined when a developer started the program by
- * itself.
+ * The data folder of the application that needs this simulated service, when `npm start` runs it. Undefined when a developer started the
+ * service without an application.
  */
 export const besideApplication = process.env.GF_BESIDE
 
-/** Prints on the terminal, also when `npm start` runs this program in the background. */
+/** Prints a text on the terminal, also when `npm start` runs this program in the background. */
 export const tell = (text: string) => void (process.send ? process.send(text) : console.log(text))
 
 export const failAs = (name: string) => (error: NodeJS.ErrnoException) => {
@@ -24,12 +26,12 @@ export const failAs = (name: string) => (error: NodeJS.ErrnoException) => {
   process.exitCode = 1
 }
 
-/** Milliseconds that an application may take to start or restart. */
+/** Milliseconds that an application may take to start or restart. Its simulated services wait for it that long. */
 const startTime = 15_000
 
 /**
- * Starts a service on a port. With `application`, it ends with the last application that uses it; if it's already running, it's only
- * told of this application.
+ * Starts a simulated service on a port. If `application` names an application, the service ends with the last one that uses it. A service
+ * that already runs there isn't started again, but also used by this application.
  */
 export async function runOn<Service extends { close(): Promise<unknown> }>(
   port: number,
@@ -47,21 +49,21 @@ export async function runOn<Service extends { close(): Promise<unknown> }>(
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE' || !application) throw error
     }
-    // The service on this port may have just started, or be about to end.
+    // Tries again after a moment: the service that already has this port may have just started, or be about to end.
     await wait(200)
   }
   throw new Error(`another program has port ${port}. End that one, or choose another port: the README says how.`)
 }
 
 /**
- * Listens for further applications that use this service, and closes it after the last one. Without `first` a developer has started
- * the service, and it runs until it's stopped.
+ * Lets further applications use this simulated service, and closes it after the last one. `first` is the application for which it was
+ * started. Without one a developer has started the service, and it runs until it's stopped.
  */
 async function shareWithOthers(address: string, service: { close(): Promise<unknown> }, first: string | undefined, patience: number) {
   const users = new Set<{ hasEnded: boolean }>()
   let ending: Promise<unknown> | undefined
   const end = () => {
-    // This server closes first, because the next service listens on its address as soon as that has the port.
+    // Stops listening for applications before the service closes: the next service listens at the same address as soon as it has the port.
     starts.close()
     return (ending ??= service.close())
   }
@@ -80,7 +82,7 @@ async function shareWithOthers(address: string, service: { close(): Promise<unkn
 
   const starts = await hearStarts(address, ([application = '']) => {
     if (!first) return
-    // A service without users gives way to the next one, whose program may have been changed since.
+    // A service that no application uses any more ends here and lets the next one start, whose program may be newer.
     const isFree = [...users].every(({ hasEnded }) => hasEnded)
     if (isFree) void end()
     else void use(application)

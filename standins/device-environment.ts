@@ -3,7 +3,7 @@ import { pathToFileURL } from 'node:url'
 import { writeSessionProgram } from './device-session/executable'
 
 /**
- * Environment variables that give an application the simulated devices on this port in place of real ones. `programs` is the folder of
+ * Environment variables that make an application use the simulated devices on this port in place of real ones. `programs` is the folder of
  * the built programs.
  */
 export const deviceEnvironment = (programs: string, port: number) => ({

@@ -17,7 +17,7 @@ test('After a ride the rider says how hard it felt, and the web service gets the
   const main = await app.main()
   main.setDefaultTimeout(patience.timeout)
 
-  // With `adminComplete=true` an administrator's ride ends as soon as it opens.
+  // With `adminComplete=true` in the address, an administrator's ride ends as soon as it opens.
   await once(app.spawn('glimmerfenn://workoutplayer/2101?adminComplete=true'), 'exit')
   await main.getByRole('button', { name: 'Hard', exact: true }).click()
   await main.getByRole('button', { name: 'Submit' }).click()

@@ -8,8 +8,8 @@ import { type Browser, chromium, type Page } from 'playwright'
 import { demoMember } from '../standins/web-service/seeds/members'
 
 /**
- * Retries `work` for up to a minute until it no longer throws. Demos use this class without a test runner, so Vitest's own retries
- * aren't available.
+ * Calls `work` again and again for up to a minute, until it no longer throws. Demos use this file without the test library Vitest, so
+ * Vitest's own retries aren't available.
  */
 async function retry<T>(work: () => T): Promise<Awaited<T>> {
   for (const end = Date.now() + 60_000; ; await wait(50)) {
@@ -21,22 +21,22 @@ async function retry<T>(work: () => T): Promise<Awaited<T>> {
   }
 }
 
-/** The built application, started with a data folder of its own and connected to Playwright. */
+/** Starts and controls the built application, with a data folder of its own. The test library Playwright reads and clicks its pages. */
 export class TestApp {
   readonly folder = mkdtempSync(join(tmpdir(), 'glimmerfenn-'))
   readonly dataDirectory = join(this.folder, 'desktop-Development')
-  /** Standard error output of the application and its processes. */
+  /** Everything that the application and its processes have printed as errors. */
   errors = ''
   /** Additional environment variables for the application and its processes. */
   readonly env: NodeJS.ProcessEnv = {}
-  /** The program and first arguments that start the application. */
+  /** The program that starts the application, with its first arguments. */
   command: readonly string[] = [process.execPath, 'dist/node/main.js']
   #process: ChildProcess | undefined
   #browser: Browser | undefined
 
   /**
-   * With `service`, members of that web service can sign in. `secrets` is the address of the D-Bus bus on which the system's store of
-   * secrets is found; without one, passwords are forgotten when the application ends.
+   * `service` is the web service for the application. `secrets` is the address of the D-Bus bus on which the application finds the system's
+   * store for passwords; without one, passwords are forgotten when the application ends.
    */
   constructor(
     service?: { readonly url: string },
@@ -45,7 +45,7 @@ export class TestApp {
     if (!service) return
     mkdirSync(this.dataDirectory)
     writeFileSync(join(this.dataDirectory, 'endpoint.txt'), service.url)
-    // The application takes a web service on `localhost` for a developer's own, whose pages may come from any port.
+    // With an address on `localhost`, the application takes the web service for a developer's own, whose pages may come from any port.
     writeFileSync(join(this.dataDirectory, 'web-endpoint.txt'), service.url.replace('127.0.0.1', 'localhost'))
   }
 
@@ -54,9 +54,9 @@ export class TestApp {
     await this.connect()
   }
 
-  /** Starts another process of the application beside the running one. */
+  /** Starts the application once more while it's already running, for example to open a link. Returns the new process. */
   spawn(...args: string[]): ChildProcess {
-    // System settings, such as which program opens links, stay unchanged.
+    // Keeps the application away from the user's system settings, such as which program opens links.
     const folders = { XDG_DATA_HOME: this.folder, XDG_CONFIG_HOME: this.folder }
     const own = { TMPDIR: this.folder, GF_DEBUG_PORT: '0', DBUS_SESSION_BUS_ADDRESS: this.secrets }
     const [program = '', ...first] = this.command
@@ -75,14 +75,17 @@ export class TestApp {
     this.#process?.stderr?.destroy()
   }
 
-  /** Connects Playwright to the application's browser, also after that has been restarted. */
+  /** Connects the test library Playwright to the application's browser, also after the browser has been restarted. */
   async connect() {
     const { file, port } = await retry(() => this.#readPort())
     rmSync(file)
     this.#browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
   }
 
-  /** Reads the debugging port from the user's browser profile, or from the temporary profile that shows why a start failed. */
+  /**
+   * Reads the port for the browser's developer tools from the profile folder. When the start of the application has failed, the browser has
+   * a temporary profile.
+   */
   #readPort() {
     const scratch = readdirSync(this.folder).filter((name) => name.startsWith('glimmerfenn-'))
     const profiles = [join(`${this.dataDirectory}-user`, 'browser'), ...scratch.map((name) => join(this.folder, name))]
@@ -98,7 +101,10 @@ export class TestApp {
     return this.#browser?.contexts()[0]?.pages() ?? []
   }
 
-  /** Finds the page of the window with this role once it shows the text. Message boxes of the application have the role ''. */
+  /**
+   * Waits until the window with this role shows the text, and returns its page. The role is a word such as 'main' or 'login'; message boxes
+   * of the application have the role ''.
+   */
   page(role: string, text: string): Promise<Page> {
     return retry(async () => {
       for (const page of this.pages)
@@ -107,7 +113,7 @@ export class TestApp {
     })
   }
 
-  /** Finds the main window's page with its navigation, after passing the welcome that new members see. */
+  /** Waits for the main window's page with its navigation. Closes the welcome that new members see first. */
   async main(): Promise<Page> {
     const started = ['Get Started', 'Log Out'].map((text) => this.page('main', text))
     const main = await Promise.any(started)
@@ -116,7 +122,7 @@ export class TestApp {
     return this.page('main', 'Log Out')
   }
 
-  /** Fills in and sends the form of the login window. */
+  /** Fills in the form of the login window and sends it. */
   async logIn({ username, password }: { username: string; password: string } = demoMember) {
     const login = await this.page('login', 'Log In')
     await login.getByLabel('Username').fill(username)
@@ -124,7 +130,7 @@ export class TestApp {
     await login.getByRole('button', { name: 'Log In' }).click()
   }
 
-  /** State and bounds of a page's window. A hidden window is minimised. */
+  /** Position, size and state of a page's window. A hidden window counts as minimised. */
   async window(page: Page) {
     const session = await page.context().newCDPSession(page)
     const { windowId, bounds } = await session.send('Browser.getWindowForTarget')
@@ -140,7 +146,7 @@ export class TestApp {
 
   async crashBrowser() {
     const session = await this.#browser!.newBrowserCDPSession()
-    // The browser crashes before it can answer this command.
+    // Ignores the error: the browser crashes before it can answer this command.
     await session.send('Browser.crash').catch(() => {})
   }
 
@@ -156,20 +162,20 @@ export class TestApp {
     return this.ended()
   }
 
-  /** Ends the application at once. During a ride, `quit` would first ask the rider. */
+  /** Kills the application. During a ride, `quit` would first make it ask the rider. */
   async kill() {
     this.#process?.kill('SIGKILL')
     await this.ended()
   }
 
-  /** Quits the process that the application has started in its place, for example after an update. */
+  /** Quits the new process that the application has started before its own end, for example after an update. */
   async #quitSuccessor() {
     const file = `${this.dataDirectory}.pid`
     const processId = existsSync(file) ? Number(readFileSync(file, 'utf8')) : this.#process?.pid
     if (!processId || processId === this.#process?.pid) return
     try {
       process.kill(processId)
-      // Signal 0 only checks whether the process exists, and throws once it's gone.
+      // Waits until the process has ended. Signal 0 does nothing to it, but throws once it's gone.
       for (const end = Date.now() + 60_000; Date.now() < end; await wait(50)) process.kill(processId, 0)
     } catch {}
   }
@@ -180,7 +186,7 @@ export class TestApp {
     clearTimeout(lastResort)
     await this.#quitSuccessor()
     await this.#browser?.close()
-    // A browser whose application was killed goes on writing files for a moment.
+    // Tries again if the folder can't be deleted yet: after the application was killed, its browser goes on writing files for a moment.
     await retry(() => rmSync(this.folder, { recursive: true, force: true }))
   }
 }

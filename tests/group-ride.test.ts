@@ -11,7 +11,10 @@ import {
 import { startWebService } from '../standins/web-service/server'
 import { clientOf } from '../standins/web-service/test-client'
 
-/** Describes the card of the only other rider, as in "red, rides": the colour of the video, and whether power and target are above 0. */
+/**
+ * Describes how a rider sees the only other one, as in "red, rides": the colour of the other's video, and whether power and target are
+ * above 0.
+ */
 const seen = async ({ main }: OpenGroupRider) => {
   const card = main.getByTestId('riderVideoCard')
   if ((await card.count()) !== 1) return `${await card.count()} cards`
@@ -44,7 +47,7 @@ test('Two riders of a group see each other, follow their host, and ride on when 
     await turnCameraOn(rider.main)
   }
 
-  // The rider who entered the room first is the host, unless a busy machine cut their connection for a moment.
+  // Finds out who is the host. That's the rider who entered the room first, unless a busy machine cut that rider's connection for a moment.
   const leads = () => Promise.all(riders.map((rider) => startOrPause(rider).count()))
   await expect.poll(async () => (await leads()).toSorted()).toEqual([0, 1])
   const [host, guest] = ((await leads())[0] ? riders : riders.toReversed()) as [OpenGroupRider, OpenGroupRider]
@@ -55,12 +58,12 @@ test('Two riders of a group see each other, follow their host, and ride on when 
   const isPaused = ({ main }: OpenGroupRider) => main.getByText('Workout Paused').isVisible()
   await host.main.keyboard.press('Space')
   await expect.poll(() => isPaused(guest)).toBe(true)
-  // A key press sooner after the click would be ignored as accidental.
+  // Waits before the next key press, which the application would otherwise ignore as accidental.
   await wait(500)
   await host.main.keyboard.press('Space')
   await expect.poll(() => isPaused(guest)).toBe(false)
 
-  // The lobby is blocked for a moment, so that the guest can't come back before the cut connection has shown.
+  // Keeps the guest from reconnecting for a moment, so that the host sees the cut connection.
   service.set({ blocked: 'lobby' })
   expect((await clientOf(service)('POST standin/rooms', { username: guest.username })).body).toEqual({ cutOff: 1 })
   await startOrPause(guest).waitFor({ state: 'attached' })

@@ -14,7 +14,10 @@ let browser: Browser
 beforeAll(async () => (browser = await chromium.launch({ executablePath: findChromium() })))
 afterAll(() => browser.close())
 
-/** Opens the web service's site as the application's frame does. `told` collects the messages that the site sends over the bridge. */
+/**
+ * Opens the web service's site in a browser, as the application does in a frame. `told` collects the messages that the site sends to the
+ * application.
+ */
 async function openSite(username = 'demo', password = 'ride-on') {
   const context = await browser.newContext({ httpCredentials: { username, password }, viewport: { width: 770, height: 640 } })
   onTestFinished(() => context.close())
@@ -63,7 +66,7 @@ test('A repeating workout is shown on each of its days, and a click on it or on 
     occurrences: null,
     excludedIndices: [],
     recurEvery: 1,
-    // The workout repeats every week on Thursdays.
+    // These values make the workout repeat every week on Thursdays.
     recurType: 2,
     weekDays: 8,
     templateType: 0,
@@ -122,7 +125,7 @@ test('Numbers, dates and units follow the settings of the member, and a change o
   await askAsLena('PUT v3/plannedactivities', swim)
   const { page, told, show } = await openSite(lena.username, 'pedal')
   await show('calendar')
-  // Distances stay in the unit in which the member planned them.
+  // Distances are shown in the unit in which the member planned them.
   await isVisible(page, '2000 yd')
   await show('account', 'subPage=account-information')
   await isVisible(page, '3. Dezember 2025')

@@ -6,7 +6,7 @@ import { TestApp } from './app'
 
 declare const machine: Machine
 
-/** Ids of the processes that the application has started, and of their children: all of them inherit its data folder. */
+/** Ids of all processes that belong to this application. They are found by their environment, which names the application's data folder. */
 function processesOf({ folder }: TestApp) {
   return readdirSync('/proc').filter((id) => {
     try {

@@ -4,9 +4,9 @@ import x11 from 'x11'
 const promised = <T = any>(ask: (done: (error: unknown, value: T) => void) => void) =>
   new Promise<T>((resolve, reject) => ask((error, value) => (error ? reject(error) : resolve(value))))
 
-/** Opens windows of another program on the same screen, and moves and clicks the mouse. */
+/** Simulates another program on the same screen: opens its windows, and moves and clicks the mouse. */
 export async function otherProgram() {
-  // Errors of the connection are ignored: a window may close while it's asked about, and then that request fails by itself.
+  // Ignores errors of the connection to the screen: a window may close while it's asked about, and then that request fails by itself.
   const { client, screen } = await promised((done) => x11.createClient(done).on('error', () => {}))
   const { root } = screen[0]
   const shape = await promised((done) => client.require('shape', done))
@@ -22,19 +22,19 @@ export async function otherProgram() {
   }
   const isCut = async (window: number): Promise<boolean> => (await promised((done) => shape.QueryExtents(window, done))).boundingShaped
   /**
-   * Tells whether a window is visible. Windows without a name belong to the window manager, which gives them the keyboard when no
-   * other window wants it.
+   * Tells whether a window is visible to the user. Windows without a name belong to the window manager, which gives them the keyboard when
+   * no other window wants it.
    */
   const isSeen = async (window: number) =>
     (await has(window, 'WM_NAME')) && !(await has(window, '_NET_WM_WINDOW_OPACITY')) && !(await isCut(window))
-  /** The window that has the keyboard focus. */
+  /** The window that gets what is typed on the keyboard. */
   const active = async (): Promise<number> => (await promised((done) => client.GetInputFocus(done))).focus
   const click = (x: number, y: number) => {
     mouse.FakeInput(mouse.MotionNotify, 0, 0, root, x, y)
     for (const kind of [mouse.ButtonPress, mouse.ButtonRelease]) mouse.FakeInput(kind, 1, 0, root, 0, 0)
   }
   return {
-    /** The root window, which fills the screen. */
+    /** The window behind all others, which fills the screen. */
     root,
     /** Clicks at this place of the screen. */
     click,
@@ -46,7 +46,10 @@ export async function otherProgram() {
       client.MapWindow(window)
       return window
     },
-    /** Clicks at this place of a window. Returns the window of this program that got the click, if any. */
+    /**
+     * Clicks at this place of a window. If another window of the same program lies there, that one gets the click. Returns the window that
+     * got it, if any.
+     */
     async clickOn(window: number, x: number, y: number) {
       const place = await promised((done) => client.TranslateCoordinates(window, root, x, y, done))
       const heard = new Promise<number>((resolve) => (pressed = resolve))
@@ -64,7 +67,7 @@ export async function otherProgram() {
       const { data } = await promised((done) => client.GetProperty(0, window, name, 0, 0, 100, done))
       return Promise.all(Array.from({ length: data.length / 4 }, (_, i) => atomName(data.readUInt32LE(i * 4))))
     },
-    /** Waits until a visible window other than those in `before` has the keyboard focus. */
+    /** Waits until a new visible window gets the keyboard, which means any window except those in `before`. */
     async nextSeen(...before: number[]): Promise<number> {
       for (;;) {
         const window = await active()

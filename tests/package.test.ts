@@ -14,7 +14,7 @@ import { TestApp } from './app'
 
 declare const machine: Machine
 
-/** Timeout for packing, sending and unpacking more than 100 MB. */
+/** Timeout in milliseconds for packing, sending and unpacking the application, which has more than 100 MB. */
 const patience = { timeout: 200_000 }
 const scratch = mkdtempSync(join(tmpdir(), 'gf-package-'))
 const packages = join(scratch, 'packages')
@@ -24,7 +24,10 @@ afterAll(() => rmSync(scratch, { recursive: true }))
 const program = process.platform === 'win32' ? 'GlimmerFenn.exe' : 'glimmerfenn'
 const { publicKey, privateKey: key } = generateKeyPairSync('ed25519')
 
-/** Writes a folder like that of the device programs, which are built elsewhere. It contains a link to one of its folders. */
+/**
+ * Writes a folder that stands for the programs for radios, which are built elsewhere. Like theirs, it contains a link to one of its
+ * folders.
+ */
 function deviceProgram() {
   const folder = join(scratch, 'devices')
   mkdirSync(join(folder, 'service-1'), { recursive: true })
@@ -33,7 +36,7 @@ function deviceProgram() {
   return folder
 }
 
-/** Packs the program in a separate process, as the environment of a test run would change the build. */
+/** Packs the application in a separate process, as the environment variables of a test run would change the build. */
 function pack(folder: string) {
   const build = { isRelease: false, node: process.execPath, system: process.platform, program }
   const script = `import { writeProgram } from './scripts/package/program.js'
@@ -49,7 +52,7 @@ function pack(folder: string) {
   execFileSync(process.execPath, ['--input-type=module', '-e', script], { env, stdio: 'inherit' })
 }
 
-/** Gives the packed program another version number without building it again. */
+/** Replaces the version number in the packed application, which is faster than building it again. */
 function renumber(folder: string, from: string, to: string) {
   const built = join(folder, 'dist')
   for (const name of readdirSync(built, { recursive: true, encoding: 'utf8' })) {

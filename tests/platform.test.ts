@@ -55,7 +55,7 @@ async function open(look?: WindowLook) {
   return window
 }
 
-/** Collects all events of these kinds in the order in which they arrive. */
+/** Collects all events of these kinds from a window, in the order in which they arrive. */
 function record(window: Window, ...kinds: (keyof WindowEvents)[]) {
   const events: unknown[][] = []
   for (const kind of kinds) window.on(kind, (...values: unknown[]) => events.push([kind, ...values]))
@@ -146,7 +146,7 @@ test("a page that has lost its machine is reported and can't refuse to be replac
   window.load()
   await once(window, 'ready')
   await window.evaluate("void addEventListener('beforeunload', (event) => event.preventDefault())")
-  // Simulates that the browser has frozen the page, which cuts the connection to its process.
+  // Ends the connection between the page and its Node process, as happens when the browser has frozen the page.
   ;(window.document as DocumentProcess).end()
   await once(window, 'gone')
   window.load()
@@ -161,7 +161,7 @@ test('a message to a document that has just ended does no harm', async () => {
   const events = record(window, 'gone')
   const document = window.document!
   process.kill(document.processId, 'SIGKILL')
-  // Sends messages until the main process learns that the document has ended.
+  // Sends messages to the killed process until the main process learns that it has ended.
   while (!document.ended) {
     for (let i = 0; i < 100; i++) document.send('message')
     await delay(0)
@@ -177,7 +177,7 @@ test('a page may refuse to be closed or replaced, but not to be destroyed', asyn
   const document = window.document
   expect(await window.close()).toBe(false)
   expect(await window.close(), 'the browser misses a wish that follows so closely').toBe(false)
-  // Browsers let a page object to being closed only if it was used since it loaded.
+  // Uses the page once: browsers let a page refuse to be closed only if it was used since it loaded.
   await window.evaluate('1')
   window.load()
   await expect.poll(() => events).toEqual([['stayed'], ['stayed']])

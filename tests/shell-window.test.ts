@@ -14,7 +14,10 @@ import type { Window } from '../src/platform/main/window'
 const folder = mkdtempSync(join(tmpdir(), 'shell-window-'))
 browser.profile = join(folder, 'browser')
 
-/** Each page connects to the bridge as it loads and collects the messages it gets. A frame of another site in it tries to connect too. */
+/**
+ * A page that connects to the application as it loads, and collects the messages it gets. It contains a frame of another site, which must
+ * not be able to connect.
+ */
 const page = `<!doctype html><title>Playground</title><script>
   const frames = (globalThis.heard = [])
   addEventListener('message', ({ data, ports: [port], origin }) => {
@@ -77,7 +80,7 @@ test('A page gets its ping back, also after a reload and when its server starts 
   await expect.poll(() => opened, patience).toEqual(['https://elsewhere.example/'])
   expect(await title()).toBe('Playground')
 
-  // `localhost` is the same computer, but another origin than the site that the window was opened for.
+  // `localhost` is the same computer, but browsers take it for another site than the one that the window was opened for.
   await window.evaluate(`void (location.href = 'http://localhost:${port}/')`)
   const refusal = `Shell refused a gfBridge connect from http://localhost:${port}: it serves http://127.0.0.1:${port}/'s main frame only.`
   await expect.poll(() => logged, patience).toContain(refusal)

@@ -18,7 +18,10 @@ async function startService() {
   return { service, requests }
 }
 
-/** Starts a store of secrets like that of a desktop whose user has logged in. Returns the address of its D-Bus bus. */
+/**
+ * Starts a store for passwords, like that of a desktop whose user has logged in. Returns the address of the D-Bus bus on which programs
+ * find it.
+ */
 async function storeOfSecrets() {
   const folder = mkdtempSync(join(tmpdir(), 'secrets-'))
   const env = { ...process.env, HOME: folder, XDG_DATA_HOME: folder, XDG_RUNTIME_DIR: folder }
@@ -33,7 +36,7 @@ async function storeOfSecrets() {
   throw new Error('There is no store of secrets: dbus-run-session or gnome-keyring-daemon is missing')
 }
 
-/** Finds the files below a folder that contain a text as UTF-8, UTF-16 or Base64. */
+/** Finds the files below a folder that contain this text, such as a password, as UTF-8, UTF-16 or Base64. */
 function filesWith(text: string, folder: string) {
   const forms = [Buffer.from(text), Buffer.from(text, 'utf16le'), Buffer.from(btoa(text)), Buffer.from(btoa(`${ana.username}:${text}`))]
   const files = readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((name) => statSync(join(folder, name)).isFile())
@@ -86,7 +89,7 @@ onLinux('Without a store of secrets, all windows work for the member until the a
   requests.length = 0
   await app.logIn(ana)
   await app.main()
-  // The main window and the sync worker each ask the web service for the time.
+  // Waits until both the main window and the sync worker have asked the web service for the time.
   await expect.poll(() => requests.filter((line) => line.includes('v4/members/date 200')).length, patience).toBe(2)
   expect(requests.filter((line) => / 401 /.test(line))).toEqual([])
   await app.quit()

@@ -32,7 +32,7 @@ async function logIn(app: TestApp, member = ana!): Promise<Page> {
   return memberIn(app, member.firstName)
 }
 
-/** Waits until the web application greets this member, and returns the main window's page. */
+/** Waits until the main window greets the member with this name, and returns the window's page. */
 async function memberIn(app: TestApp, firstName = 'Ana') {
   const main = await app.main()
   await main.frameLocator('[name=hosted-page]').getByText(`${firstName} Fenn`).waitFor()
@@ -67,7 +67,7 @@ test('A member signs in, out and in again, and the next start opens the window w
   await expect.poll(() => app.window(login), patience).toMatchObject({ windowState: 'minimized' })
   await expect.poll(() => app.window(main), patience).toMatchObject(place)
   const logs = join(app.dataDirectory, 'log')
-  // The first log file is soon sent to the web service and removed, so the next one is checked, which names it.
+  // Checks the second log file, which names the first one: that is soon sent to the web service and removed.
   const logged = () => readdirSync(logs).map((name) => `${name}\n${readFileSync(join(logs, name), 'utf8')}`)
   await expect.poll(logged, patience).toContainEqual(expect.stringMatching(/^\d+_1002\.log\n.*Logging continued from log file \d+/s))
 
@@ -76,13 +76,13 @@ test('A member signs in, out and in again, and the next start opens the window w
   await main.getByTestId('devicesFoundText').waitFor()
 
   await main.getByRole('link', { name: 'Log Out' }).click()
-  // The windows of the member who has just signed out are still closing.
+  // The next member signs in while the windows of the previous one are still closing.
   main = await logIn(app, ben)
   await expect.poll(() => app.window(main), patience).toMatchObject(place)
 
   const moved = { left: place.left! - 60, top: place.top! + 50 }
   const storedPlace = async () => {
-    // The application may still move a window that has just been shown, so the test moves it again each time.
+    // The application may still move a window that it has just shown, so the test moves the window again before each look.
     await app.moveWindow(main, moved)
     return readFileSync(join(app.dataDirectory, 'window_state.json'), 'utf8')
   }
@@ -104,7 +104,7 @@ test('After a crash of the browser the member is back without signing in', async
   const login = await app.page('login', 'Log In')
   expect(login.url(), 'hosted pages get the cookies of another host').toBe('http://localhost:65001/?login')
   const main = await logIn(app)
-  // The crashed page can't release this lock: only the main process can.
+  // Takes the lock for writing to the database. The page can't release it after the crash: only the main process can.
   await main.evaluate("machine.invoke('aquire-transaction-lock')")
   await app.crashBrowser()
   await app.connect()
@@ -133,7 +133,7 @@ test('A start that fails names the folder of the log', async () => {
 
 test.runIf(process.platform === 'linux')('A start without write access to its data folder says what to do', async () => {
   const app = newApp()
-  // Not even root can create a file in /sys.
+  // Puts a file that the application has to write into /sys, where not even root can create one.
   symlinkSync('/sys/nobody', `${app.dataDirectory}.lock`)
   await app.start()
   const box = await app.page('', 'Give yourself the right to write there')

@@ -18,7 +18,7 @@ import { Profiles } from './storm/profiles'
 import { Random } from './storm/random'
 import { SeriesJudge } from './storm/series'
 
-/** The id of a ride that the web service refuses throughout the run. */
+/** The id of a ride that the web service refuses throughout the test. */
 const refused = newRideIds[2]!
 const calm: SwitchChange = { offline: false, fail: null, lose: null, half: false, batchSize: null, refuse: refused }
 
@@ -30,8 +30,8 @@ export interface StormReport {
 }
 
 /**
- * Simulates some days of three computers and two members, the same way for the same seed. In the `rush` steps at the end all computers
- * work at once, which makes their order random.
+ * Simulates some days of three computers and two members who change their data while faults occur. The same seed gives the same days. In
+ * the additional `rush` steps at the end all computers work at once, which makes their order random.
  */
 export async function storm(seed: number, { length = 40, rush = 0 } = {}): Promise<StormReport> {
   const folder = mkdtempSync(join(tmpdir(), 'glimmerfenn-storm-'))
@@ -51,7 +51,10 @@ export async function storm(seed: number, { length = 40, rush = 0 } = {}): Promi
   }
 }
 
-/** The clock of the web service. Until `run` starts it, it stands still during each step, so that a run can be repeated exactly. */
+/**
+ * The clock of the web service. It stands still during each step of the test, so that the same seed gives the same result. After `run` was
+ * called it goes on by itself.
+ */
 class Time {
   #time = Date.UTC(2026, 2, 2, 8)
   #start?: number
@@ -81,7 +84,7 @@ class World {
   readonly #profiles = new Profiles()
   readonly #series: SeriesJudge
   readonly #rideIds = [...newRideIds]
-  /** Values that only one computer switches on and off, as that computer has left them. */
+  /** Settings and favourites that only one computer switches on and off, with the value that it has given them. */
   readonly #clicked = new Map<string, boolean>()
   #number = 0
   #isOnline = false
@@ -118,7 +121,9 @@ class World {
     await this.#use(this.random.of(this.#machines))
   }
 
-  /** Lets all computers of a member load a series and then change it in turn, mostly without knowing of each other's changes. */
+  /**
+   * Lets all computers of a member load a repeating activity and then change it in turn, mostly without knowing of each other's changes.
+   */
   async changeSeries() {
     const { random } = this
     const [owner] = this.#people as [Person]
@@ -149,7 +154,7 @@ class World {
     }
   }
 
-  /** Lets all computers do this many steps at the same time, with running clocks. */
+  /** Lets all computers work at the same time, each for this many steps. The clocks run meanwhile. */
   async rush(steps: number) {
     this.steps.push('From here on all work at once')
     this.#isOnline = true
@@ -174,7 +179,7 @@ class World {
     }
   }
 
-  /** Ends all disturbances except for the refused ride, synchronises all computers, and lists what differs. */
+  /** Ends all simulated faults except for the refused ride, synchronises all computers, and lists how their data differ. */
   async end(): Promise<string[]> {
     this.service.set(calm)
     for (const machine of this.#machines) await machine.inTurn(() => this.#stopRecording(machine))
@@ -223,7 +228,7 @@ class World {
     this.history.close()
   }
 
-  /** Edits of one computer run one after the other. */
+  /** Changes that members make on one computer run one after the other. */
   #edit(machine: Machine): Promise<void> {
     return machine.inTurn(() => this.#editNow(machine))
   }
@@ -259,12 +264,12 @@ class World {
   }
 
   #placeOf({ window, person, ahead }: Machine): Place {
-    // An online computer sets its clock by the web service.
+    // While a computer is online, it sets its clock by the web service.
     const now = DateTime.fromMillis(this.#setClock(this.#isOnline ? 0 : ahead), { zone: 'utc' })
     return { window, memberId: person.member.id, now, random: this.random, series: this.#series }
   }
 
-  /** Sets the current time to that of the web service plus `ahead` hours. */
+  /** Sets the clock of the test to the time of the web service plus `ahead` hours. */
   #setClock(ahead = 0): number {
     Settings.now = () => this.time.now + 3_600_000 * ahead
     return Settings.now()
@@ -297,7 +302,7 @@ class World {
     this.#trouble()
   }
 
-  /** Makes the web service fail in this way; without an argument it works normally again. */
+  /** Makes the web service fail in this way. Without an argument it works normally again. */
   #trouble(change: SwitchChange = {}) {
     this.#isTroubled = Object.keys(change).length > 0
     this.service.set({ ...calm, ...change })
@@ -324,7 +329,7 @@ class World {
           resolve()
         })
     })
-    // The run of sync may fail: only the rows at the end of the storm count.
+    // This synchronisation may fail: only the data at the end of the test count.
     await Promise.race([this.#ask(machine, kind), killed])
     lifetime.forgetPlans()
     if (disturbance === 'is a kill' || disturbance === 'is a sign-out') await machine.restartWorker()
@@ -344,8 +349,8 @@ class World {
         .get(IDbConnection)
         .readStatement('SELECT id FROM WorkoutRecord WHERE memberId = ? AND (NOT isSynchronized OR ?)', [
           person.member.id,
-          // While all computers work at once, only changed rides are sent. An unchanged one could overwrite another computer's change,
-          // and the service can't tell the two apart.
+          // Chooses the rides to send. While all computers work at once, only changed ones are sent: an unchanged ride could overwrite
+          // another computer's change, and the web service can't tell the two apart.
           Number(!this.time.isRunning),
         ])
       if (rides.length) await sync.syncPostRide(String(this.random.of(rides).id))
@@ -353,7 +358,7 @@ class World {
     return sync.syncFull()
   }
 
-  /** The member's synchronised data on a computer: rows, and files of rides. */
+  /** The member's data on a computer that must be equal everywhere: database rows, and files of rides. */
   async #stateOf({ process, computer }: Machine, person: Person): Promise<Map<string, string>> {
     const connection = process.services.get(IDbConnection)
     const state = new Map<string, string>()
@@ -374,7 +379,7 @@ class World {
   }
 }
 
-/** Describes how two rows differ, given as JSON: lists only the columns with different values. */
+/** Describes how two database rows differ, given as JSON: lists only the columns with different values. */
 function difference(one = 'missing', other = 'missing'): string {
   if (![one, other].every((text) => text.startsWith('{'))) return `  ${one}\n  ${other}`
   const ours = JSON.parse(one)

@@ -22,7 +22,7 @@ let app: TestApp
 let main: Page
 
 beforeAll(async () => {
-  // These tests have a screen of their own, as windows of other tests would cover theirs.
+  // These tests have a virtual screen of their own, as windows of other tests would cover theirs.
   const endDisplay = await display()
   app = new TestApp(running())
   await app.start()
@@ -47,13 +47,13 @@ test.runIf(process.platform === 'linux')(
     const beneath = await open(1600, 1000)
     await vi.waitFor(async () => {
       await publish({ type: MessageType.FloatingText, text: { text: 'Two minutes at 95 rpm' } })
-      // Checks the text box beside its words, and the screen above it.
+      // Checks the colours of the box around the text, beside its words, and of the other program above the box.
       expect([await colourAt(800, 455), await colourAt(800, 400)]).toEqual(['#252525', '#000000'])
     }, patience)
     expect(await clickOn(beneath, 800, 480)).toBe(beneath)
 
     await main.evaluate(() => addEventListener('pointerdown', () => document.body.append('clicked')))
-    // Clicks beside the hosted page, which would keep the click to itself.
+    // Clicks on the main window beside the hosted page, which would keep the click to itself.
     click(100, 858)
     await main.getByText('clicked').waitFor()
 
@@ -75,7 +75,7 @@ test('The sync worker restarts after a crash, and finishes its writes before the
     await file.run([{ sql: "INSERT INTO GlobalSetting (id, value) VALUES ('written', 'at the end')" }], transaction)
     setTimeout(() => file.end(transaction, 'commit'), 1000)
   }, path)
-  // Closing the output must not make the application fail: lines that it prints from now on are lost.
+  // Closes the application's output, which must not make it fail. Everything that it prints from now on is lost.
   app.stopReading()
   await publish({ type: MessageType.FirstRender })
   expect(await app.quit()).toBe(0)

@@ -44,10 +44,10 @@ test('Data arrives after the sign-in, rides are uploaded, and an FTP changed els
   await expect.poll(() => read('SELECT id FROM WorkoutRecord WHERE isSynchronized').length, patience).toBe(4)
   const count = (request: string) => requests.filter((line) => line.includes(request)).length
   expect(count('PUT /v4/workoutrecords 200')).toBe(1)
-  // This is the last request of the full sync that follows a ride.
+  // Waits for the last request of the full synchronisation that follows a ride.
   await expect.poll(() => count('GET /v2/plans '), patience).toBe(2)
 
-  // A ride that was cut off is repaired when the main window starts, and its rider can resume it.
+  // Kills the process of a ride. When the main window starts, it must repair the ride, and the rider must be able to continue it.
   const ride = spawn(process.execPath, ['dist/node/demo-ride.js', '--speed', '1', `--GF-data-dir=${app.folder}`], { stdio: 'ignore' })
   const unstable = () => read('SELECT id FROM WorkoutRecord WHERE NOT isStable')
   await expect.poll(() => unstable().length, patience).toBe(1)

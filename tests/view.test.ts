@@ -12,7 +12,7 @@ import { createWindow } from '../src/platform/main/window'
 
 const folder = mkdtempSync(join(tmpdir(), 'view-'))
 const asked: string[] = []
-/** The page holds a frame with another page. */
+/** A web site for the test. One of its pages contains a frame with another page. */
 const site = createServer(({ url, headers }, answer) => {
   asked.push([url, headers.authorization].join(' ').trim())
   if (url === '/sign-in') answer.writeHead(302, { location: '/page' }).end()

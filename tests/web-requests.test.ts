@@ -6,7 +6,7 @@ import { TestApp } from './app'
 
 test('A page reads any web service through its Node process, follows the progress of an upload, and can cancel it', async () => {
   const unanswered: ServerResponse[] = []
-  // This service sends no headers that would allow pages of other origins to read its answers.
+  // This web service sends no headers that would allow pages of other sites to read its answers.
   const service = createServer(async (request, response) => {
     let size = 0
     for await (const chunk of request) size += chunk.length

@@ -1,4 +1,4 @@
-// The page that `npm run bench:chart` opens and measures.
+// A page with the chart of a long ride. `npm run bench:chart` opens it and measures how smoothly the chart moves.
 import { range } from 'd3-array'
 import { useState } from 'react'
 import { flushSync } from 'react-dom'
@@ -23,7 +23,7 @@ function Chart({ controller }: { controller: WorkoutPlayerViewModel }) {
 async function measure() {
   const empty = await framesWhile()
 
-  // A workout with blocks of ten minutes, an hour longer than the ride.
+  // A workout with a new target every ten minutes. It's an hour longer than the ride.
   const blocks = range(6 * (hours + 1)).map((block) => ({ from: 600 * block, ftpPercent: block % 2 ? 60 : 90 }))
   const course = {
     sparsePoints: blocks.flatMap(({ from, ftpPercent }) => [from, from + 600].map((second) => ({ seconds: second, ftpPercent }))),
@@ -46,7 +46,7 @@ async function measure() {
   await nextFrame()
   const handle = document.querySelector('[role=slider]')!
   const point = (type: string, clientX: number) => handle.dispatchEvent(new PointerEvent(type, { clientX, bubbles: true }))
-  // The real method would throw here, as the pointer events of this benchmark are simulated and can't be captured.
+  // Replaces a browser method that throws for simulated pointer events, such as those of this benchmark.
   handle.setPointerCapture = () => {}
   point('pointerdown', 0)
   const marker = await framesWhile((frame) => point('pointermove', -4 * (frame % 400)))

@@ -1,4 +1,4 @@
-// The page that `npm run bench:group` opens and measures.
+// A page with a simulated group ride. `npm run bench:group` opens it and measures how smoothly it runs.
 import { createRoot } from 'react-dom/client'
 import { LiveSwitchClient } from '../../src/groupride/media/live-switch-client'
 import { MediaServiceClient } from '../../src/groupride/media/service'
@@ -11,7 +11,7 @@ import { RideScreen } from '../../src/ui/player/test-screen'
 import { framesWhile, nextFrame } from '../shared/frames'
 
 const riders = 10
-/** Milliseconds between two readings of a rider. */
+/** Milliseconds after which a rider sends the next power, cadence and heart rate. */
 const readingTime = 800
 
 async function measure() {
@@ -58,8 +58,8 @@ async function measure() {
 }
 
 /**
- * Connects all riders by sound and video. Each of the others sends as much as to ten riders. The member receives all of them, and
- * sends nothing.
+ * Connects all riders of the group by sound and video. Each of the others sends as much data as for ten riders. The member at this page
+ * receives all of them, and sends nothing.
  */
 async function connect(others: GroupRider[]) {
   const { open } = testService()

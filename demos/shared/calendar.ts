@@ -21,7 +21,10 @@ import { scheduling } from '../../src/windows/scheduling'
 import { demoMember } from '../../standins/web-service/seeds/members'
 import { openMainWindow } from './main-window'
 
-/** Opens a simulated computer with its main window, on which the demo member is signed in and all data are synchronised. */
+/**
+ * Simulates a computer with the application's main window. The demo member is signed in, and all data are synchronised with the web
+ * service.
+ */
 export async function openCalendar(url: string, more: readonly Service[] = []) {
   const { username, password } = demoMember
   const computer = await SyncComputer.start(url)
@@ -29,7 +32,7 @@ export async function openCalendar(url: string, more: readonly Service[] = []) {
   const sync = new Sync(computer)
   await sync.run()
 
-  /** Messages and dialogs that the member would have seen since the last output. */
+  /** Messages and dialogs that the member would have seen since they were last printed. */
   const said: string[] = []
   const notices: Notices = { show: (_, { text }) => said.push(translate(text)), hide() {} }
   const dialogs: PlanDialogs = {
@@ -71,7 +74,7 @@ export async function openCalendar(url: string, more: readonly Service[] = []) {
   const series = services.get(CalendarRecurrenceStore)
   await Promise.all([db.plannedActivities.load(), db.calendarRecurrences.load(), db.annotations.load()])
   const activities = () => [...db.plannedActivities.whole!, ...series.plannedActivities]
-  /** Lists everything that the member sees on the calendar from this week's Monday on, one line for each item. */
+  /** Lists everything that the member sees on the calendar from this week's Monday on, one line for each activity or note. */
   const lines = (weeks = 14) => {
     const monday = members.todaysDate!.startOf('week')
     return [...activities(), ...db.annotations.whole!]
@@ -83,7 +86,7 @@ export async function openCalendar(url: string, more: readonly Service[] = []) {
   return { services, sync, said, activities, lines }
 }
 
-/** The computer's sync worker. It runs one sync after another. */
+/** The computer's process that synchronises data with the web service. It carries out one synchronisation after another. */
 class Sync {
   isPaused = false
   readonly #worker
@@ -99,12 +102,12 @@ class Sync {
     return (await this.#startRun()).settings.member.id
   }
 
-  /** Completes when all requested syncs have ended. */
+  /** Completes when all requested synchronisations have ended. */
   async settled() {
     for (let awaited: unknown; awaited !== this.#last; ) await (awaited = this.#last)
   }
 
-  /** Runs a sync when the window requests it, and tells the window which rows were written. */
+  /** Synchronises when the window asks for it, and tells the window which database rows were written. */
   serve(window: MessageBus) {
     const bus = this.#worker.services.get(MessageBus)
     for (const type of [MessageType.EntitiesSaved, MessageType.EntitiesDeleted]) {

@@ -1,19 +1,19 @@
 import { readdirSync, readFileSync } from 'node:fs'
 
-/** Resources that a process has used since it started. */
+/** Processor time and memory that a process has used since it started. */
 export interface Cost {
   name: string
-  /** Processor time in seconds of a core. */
+  /** Processor time in seconds, added up over all cores. */
   seconds: number
-  /** Number of times that the process was woken. */
+  /** How often the system has woken the process from sleep. */
   wakes: number
-  /** Memory of the process, with its share of memory that several processes use. */
+  /** Memory of the process in megabytes. Memory that several processes share is divided among them. */
   megabytes: number
 }
 
 const ticksInSecond = 100
 
-/** Costs by process id, for this process and all its descendants. Linux only. */
+/** Processor time and memory of this process and all processes that it has started, by process id. Linux only. */
 export function costsOf(root: number): Map<number, Cost> {
   const parents = new Map<number, number>()
   const costs = new Map<number, Cost>()
@@ -34,7 +34,10 @@ export function costsOf(root: number): Map<number, Cost> {
   return costs
 }
 
-/** Fields of the process's `stat` file, beginning with its state. The name before that may contain spaces. */
+/**
+ * Fields of the file `/proc/ID/stat`, in which Linux describes a process. They begin with the process's state; the name before it is
+ * skipped, as it may contain spaces.
+ */
 const fields = (id: number) =>
   readFileSync(`/proc/${id}/stat`, 'utf8')
     .replace(/^.*\) /s, '')
@@ -55,7 +58,7 @@ function costOf(id: number): Cost {
   }
 }
 
-/** Name of a process: the kind of a browser process, or a program with its arguments. */
+/** Readable name of a process: what it does for the browser, or a program with its arguments. */
 function nameOf(id: number) {
   const line = readFileSync(`/proc/${id}/cmdline`, 'utf8').replaceAll('\0', ' ')
   const kind = / --type=(\S+)(?:.* --utility-sub-type=(\S+))?/.exec(line)

@@ -33,8 +33,8 @@ class QuietLogger extends TaggedLogger {
 }
 
 /**
- * Runs the whole device layer in one process. In the application, its hosts are in the main process and the rest is in the main
- * window.
+ * Runs all of the application's device code in one process. In the application, the part that uses the radios is in other processes than
+ * the rest.
  * @param computer Properties of this computer to simulate, such as `platform`.
  */
 export function startDeviceLayer(wanted: DeviceLayer, computer = {}) {

@@ -2,9 +2,9 @@ const seconds = 5
 
 export const nextFrame = () => new Promise<number>(requestAnimationFrame)
 
-/** Runs in a page: calls `work` in each frame for some seconds, and returns the frame rate. */
+/** Runs in a page: calls the function `work` in each animation frame for some seconds, and returns the frame rate. */
 export async function framesWhile(work: (frame: number, elapsed: number) => void = () => {}): Promise<number> {
-  // The first frames aren't counted, as they draw new content.
+  // The first animation frames aren't counted, as they draw new content.
   for (let drawn = 0; drawn < 5; drawn++) await nextFrame()
   const start = await nextFrame()
   let frames = 0

@@ -9,12 +9,12 @@ import type { WebService } from '../../standins/web-service/server'
 import { clientOf } from '../../standins/web-service/test-client'
 import { TestApp } from '../../tests/app'
 
-// Steps of a group ride with several applications, for the demo and the test.
+// Steps of a group ride with several running applications, for a demo and a test.
 
-/** Service container of the main window's page. */
+/** Global object of the main window's page from which its services can be got by name, such as the one for the member's profile. */
 declare const services: { get(name: symbol): any }
 
-/** Riders whose cameras show a single colour each: `yuv` is that colour as a camera encodes it, and `color` is its name. */
+/** Riders of the group. Each one's camera shows a single colour: `yuv` is that colour as a camera encodes it, and `color` is its name. */
 export const groupRiders = [
   { username: 'anna', firstName: 'Anna', ftp: 190, yuv: [81, 90, 240], color: 'red' },
   { username: 'ben', firstName: 'Ben', ftp: 250, yuv: [145, 54, 34], color: 'green' },
@@ -25,7 +25,7 @@ export type GroupRiderName = (typeof groupRiders)[number]['username']
 
 const password = 'ride-on'
 
-/** Starts an application with a member, a trainer, a camera and a data folder of its own. */
+/** Starts an application for this rider of the group, with a trainer, a camera and a data folder of its own. */
 export async function openGroupRider(service: WebService, username: GroupRiderName) {
   const { firstName, ftp, yuv, color } = groupRiders.find((rider) => rider.username === username)!
   service.member(username, { firstName, ftp, dateOfBirth: '1990-02-03T00:00:00.000Z' }, password)
@@ -33,7 +33,8 @@ export async function openGroupRider(service: WebService, username: GroupRiderNa
   const app = new TestApp(service)
   const camera = join(app.folder, 'camera.y4m')
   writeFileSync(camera, pictureOf(yuv))
-  // The last of these browser flags lets the applications connect on this computer without a network.
+  // Flags of the browser that simulate a camera. The last one lets the applications on this computer connect to each other without a
+  // network.
   const flags = ['use-fake-device-for-media-stream', `use-file-for-fake-video-capture=${camera}`, 'allow-loopback-in-peer-connection']
   const GF_CHROMIUM_FLAGS = flags.map((flag) => `--${flag}`).join(' ')
   Object.assign(app.env, deviceEnvironment('dist/node', devices.port), { GF_CHROMIUM_FLAGS })
@@ -46,7 +47,7 @@ export async function openGroupRider(service: WebService, username: GroupRiderNa
     await app.start()
     await app.logIn({ username, password })
     const main = await app.main()
-    // The timeout is long, as several applications at once are slow.
+    // The timeout for actions on the page is long, as several applications at once are slow.
     main.setDefaultTimeout(60_000)
     await main.evaluate(endTour)
     for (let tries = 0; tries < 120 && !(await main.evaluate(isReady)); tries++) await wait(500)
@@ -59,12 +60,12 @@ export async function openGroupRider(service: WebService, username: GroupRiderNa
 
 export type OpenGroupRider = Awaited<ReturnType<typeof openGroupRider>>
 
-/** Opens a room for a workout. Returns the code with which others can join. */
+/** Opens a room in which members ride this workout together. Returns the code with which others can join. */
 export async function createWorkout(service: WebService, username: GroupRiderName, workoutId: number): Promise<string> {
   return (await clientOf(service, username, password)('PUT v1/groupworkouts', { workoutId })).body.id
 }
 
-/** Joins a group ride as a member would who follows a link with the code. */
+/** Joins a group ride like a member who follows a link that contains the room's code. */
 export async function joinWorkout({ app, main }: OpenGroupRider, code: string) {
   await once(app.spawn(`glimmerfenn://join-group-workout/${code}`), 'exit')
   await main.getByTestId('groupWorkoutActionsVideoButton').waitFor()
@@ -75,10 +76,13 @@ export async function turnCameraOn(main: Page) {
   await main.getByTestId('videoOn').waitFor()
 }
 
-/** Runs in the page: ends the tour, which covers the room for new members. */
+/** Runs in the main window's page: ends the introduction for new members, which would cover the group's room. */
 const endTour = () => services.get(Symbol.for('MemberService')).deprecatedUpdateNonSyncedMemberSetting('hideGroupWorkoutGuide', true)
 
-/** Runs in the page: connects all devices. Returns whether a ride can start at once, with a trainer and after the first sync. */
+/**
+ * Runs in the main window's page: connects all devices. Returns whether a ride can start at once, which needs a trainer and the first
+ * synchronisation.
+ */
 export function isReady(): boolean {
   const connector = services.get(Symbol.for('DeviceConnector'))
   const { discoveredDevices: devices } = services.get(Symbol.for('DeviceDiscoveryModel'))
@@ -87,7 +91,7 @@ export function isReady(): boolean {
   return hasTrainer && services.get(Symbol.for('MemberService')).memberSettingService.value('isInitialFullSyncComplete') === true
 }
 
-/** A video with a single frame of this colour, in the format that Chromium's simulated cameras play. */
+/** The file for a simulated camera of the browser: a video with a single picture of this colour. */
 function pictureOf(yuv: readonly number[]): Buffer {
   const width = 320
   const height = 240

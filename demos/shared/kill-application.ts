@@ -15,16 +15,16 @@ import { inPage, logIn, openTools, press, spawnApplication, whenAtHome } from '.
 import { isReady } from './group-ride'
 import { openRideStore } from './ride-store'
 
-// The code in the following texts runs in the main window's page.
+// The texts below contain JavaScript that runs in the main window's page.
 
-/** The second of the ride that the player shows. */
+/** JavaScript that reads from the screen how many seconds of the ride have passed. */
 const shownSecond = `(() => {
   const time = document.querySelector('[data-testid=WorkoutTimeStatGroup]').textContent
   const [, hours, minutes, seconds] = /(\\d+):(\\d+):(\\d+)$/.exec(time)
   return hours * 3600 + minutes * 60 + Number(seconds)
 })()`
 const playButton = "document.querySelector('[data-testid=startStopWorkoutButton]')"
-/** Clicks the play button unless it already offers a pause. */
+/** JavaScript that starts the ride with the play button. During a ride, the same button would pause it, so it isn't clicked then. */
 const play = `${playButton}.ariaLabel === 'Pause Workout' || ${playButton}.click()`
 const endRide = `(() => {
   const button = document.querySelector('[data-testid=endWorkoutButton]')
@@ -32,12 +32,12 @@ const endRide = `(() => {
   return button !== null
 })()`
 
-/** Kills the processes of the application in this folder whose command line matches. */
+/** Kills those processes of the application with this data folder whose command line matches. */
 function kill(folder: string, command: RegExp) {
   for (const id of readdirSync('/proc').filter(Number)) {
     try {
       const line = readFileSync(`/proc/${id}/cmdline`, 'utf8').replaceAll('\0', ' ')
-      // The browser overwrites its own command line, so the environment is searched for the folder, too.
+      // The browser overwrites its own command line, so the folder is also searched for in the environment variables of the process.
       const isOurs = line.includes(folder) || readFileSync(`/proc/${id}/environ`, 'utf8').includes(folder)
       if (isOurs && command.test(line)) process.kill(Number(id), 'SIGKILL')
     } catch {
@@ -75,7 +75,9 @@ export async function killInApplication(workoutId: number, log: TaggedLogger): P
     page.close()
     await inMain("document.visibilityState === 'hidden'")
   }
-  /** Rides for 4 to 10 s after the countdown, starting at the second `before`. Returns the last second that the player has shown. */
+  /**
+   * Rides for 4 to 10 s after the countdown, from the second `before` of the ride on. Returns the last second that the screen has shown.
+   */
   async function ride(before: number) {
     await inMain(`${playButton} !== null`)
     await minimise()
@@ -105,7 +107,10 @@ export async function killInApplication(workoutId: number, log: TaggedLogger): P
     await close()
     return { ticks: data.workoutData.filter(({ status }) => status !== TickStatus.Paused).map(({ ticks }) => ticks), record }
   }
-  /** Compares the stored ride with the last second that was shown, and notes faults. Returns the last stored second. */
+  /**
+   * Compares the stored ride with the last second that the screen has shown, and adds differences to the list of faults. Returns the last
+   * stored second.
+   */
   const check = async (name: string, told: number) => {
     for (let tries = 0; tries < 60 && !(await seconds()).record?.isStable; tries++) await wait(1000)
     const { ticks, record } = await seconds()
@@ -134,7 +139,7 @@ export async function killInApplication(workoutId: number, log: TaggedLogger): P
   } catch (error) {
     faults.push((error as Error).message)
   } finally {
-    // Kills all processes, as the application would otherwise ask during a ride whether to quit.
+    // Kills all processes of the application, which would otherwise ask whether to quit during a ride.
     kill(folder, /./)
     if (application.exitCode === null && application.signalCode === null) await once(application, 'exit')
     await Promise.all([service.close(), devices.close()])

@@ -17,9 +17,9 @@ import { standaloneMachine } from '../../src/platform/node/node'
 import { nodeMembers } from '../../src/windows/node-members'
 import { common, member } from '../../src/windows/services'
 
-// Runs the services of the main window in a process of their own, without a screen.
+// Runs the services of the application's main window in a separate process, without showing a window.
 
-/** Moves a database into a data directory, as the application's database. */
+/** Moves a database into this folder, to the place where the application expects it. */
 export async function moveDatabase(connection: NodeDbConnection, folder: string) {
   const path = join(dataDirectory(folder), databaseName)
   mkdirSync(dirname(path), { recursive: true })
@@ -27,7 +27,7 @@ export async function moveDatabase(connection: NodeDbConnection, folder: string)
   await connection.close()
 }
 
-/** Data folder, web service and additional services for a window that also writes and synchronises data. */
+/** What a main window needs that also writes data and synchronises them: a folder, a web service and additional services. */
 export interface Surroundings {
   /** Folder with the window's database and files, in place of the data directory. */
   folder: string
@@ -40,7 +40,7 @@ export interface Surroundings {
 }
 
 /**
- * Creates the main window's services, and completes when the member's profile has been read. The services' log is silenced, so that
+ * Creates the services of the main window. Completes when the member's profile has been read. The log of the services is silenced, so that
  * only the caller's results are printed.
  */
 export async function openMainWindow(folder: string, memberId: number, around?: Surroundings) {

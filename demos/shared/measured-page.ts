@@ -11,8 +11,8 @@ import { openDisplay } from '../../tests/display'
 import { goFirst } from './application'
 
 /**
- * Opens a page in a window of the application and passes the result of its function `measure` to `report`. Then this process exits,
- * with an error if `report` returns false.
+ * Opens a page in a window of the application, calls the page's function `measure`, and passes the result to `report`. Then this process
+ * exits, with an error if `report` returns false.
  */
 export async function measurePage(root: string, height: number, report: (figures: any) => boolean) {
   goFirst()

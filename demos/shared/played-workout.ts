@@ -24,15 +24,15 @@ interface PlayedWorkout {
   clock: Clock
   pulse: Beats
   log: TaggedLogger
-  /** Text of the workout, in place of the one in the catalogue. */
+  /** Text that describes the workout's intervals, in place of the one that the application contains. */
   text?: string
   /** Id of the ride. */
   guid?: string
-  /** Content of the file of an interrupted ride that is to be continued. */
+  /** Content of an interrupted ride's file. The new ride continues that one. */
   resumed?: RideData
 }
 
-/** Creates the player for a workout of the catalogue. Everything except the trainer is real. */
+/** Plays a workout that the application contains, with the application's real code. Only the trainer is simulated. */
 export async function playWorkout({ store, rider, workoutId, clock, pulse, log, text, guid, resumed }: PlayedWorkout) {
   const { loggers, messageBus, persistence, rider: member } = store
   const workout = workouts.find(({ id }) => id === workoutId)!

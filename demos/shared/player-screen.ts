@@ -22,12 +22,12 @@ interface ScreenOptions {
   tell: (line: string) => void
 }
 
-/** Seconds after which the simulated rider presses the first button of a dialog. */
+/** When a dialog opens, the simulated rider presses its first button after so many seconds. */
 const patience = 5
 
 const NewFtp = () => null
 
-/** The player's screen without a display: dialogs and notices are printed as lines, and buttons are pressed by their names. */
+/** Replaces the screen of a ride in a terminal: dialogs and notices are printed as lines, and buttons are pressed by their names. */
 export function openScreen(
   { player: ride, store, clock }: Pick<SteeredRide, 'player' | 'store' | 'clock'>,
   { workoutId, isResumed, log, tell }: ScreenOptions,
@@ -111,7 +111,7 @@ export function openScreen(
   return {
     player,
     press,
-    /** Called once a second: presses a button of an open dialog after some time. */
+    /** Called once a second: presses the first button of a dialog that has been open for some time. */
     look() {
       if (dialogs.isShown && ++shownFor > patience) press()
     },
@@ -123,7 +123,7 @@ const answersTo = ({ acceptNewFtp, rejectNewFtp }: NewFtpDialogProps): Button[] 
   { name: 'Keep Current', press: rejectNewFtp },
 ]
 
-/** The player's access to the rider's profile. The rider has all roles. */
+/** Gives the ride access to the rider's profile. The rider has all roles, such as administrator. */
 function membersOf({ rider, members }: RideStore): PlayerMembers {
   const update = async (changes: object) => void (await members.upsert({ ...rider, ...changes }))
   return {

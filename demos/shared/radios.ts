@@ -6,8 +6,8 @@ import { companions } from '../../standins/companions'
 import { writeSessionProgram } from '../../standins/device-session/executable'
 
 /**
- * Starts the simulated devices, unless another program has done so. Environment variables that are already set stay unchanged, as with
- * `npm start`.
+ * Starts the simulated devices, unless another program has done so, and sets the environment variables that make this process use them.
+ * Variables that are already set stay unchanged.
  */
 export async function startSimulatedRadios() {
   const devices = fork(programPath('standin-devices'), { stdio: ['ignore', 'ignore', 'ignore', 'ipc'] })
@@ -16,7 +16,10 @@ export async function startSimulatedRadios() {
   reachSimulatedDevices(companions.devices)
 }
 
-/** Sets environment variables, so that radios and device programs loaded from now on use the simulated devices on this port. */
+/**
+ * Sets environment variables that replace this computer's radios with simulated devices on this port. They apply to radio code that is
+ * loaded from now on.
+ */
 export function reachSimulatedDevices(port: number) {
   process.env.GF_SIMULATOR = `${port}`
   process.env.GF_RADIO ??= programPath('standin-radio')

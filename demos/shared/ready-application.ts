@@ -6,10 +6,10 @@ import { setTimeout as wait } from 'node:timers/promises'
 import display from '../../tests/display'
 import { inPage, logIn, openTools, spawnApplication, whenAtHome } from './application'
 
-/** Service container of the main window's page. */
+/** Global object of the main window's page from which its services can be got by name, such as the one for the member's profile. */
 declare const services: { get(name: symbol): any }
 
-/** Runs in the page: connects all devices. Returns the names of those that are connected. */
+/** Runs in the main window's page: connects all devices. Returns the names of those that are already connected. */
 export function connectAll(): string[] {
   const connector = services.get(Symbol.for('DeviceConnector'))
   const { discoveredDevices: devices } = services.get(Symbol.for('DeviceDiscoveryModel'))
@@ -18,8 +18,8 @@ export function connectAll(): string[] {
 }
 
 /**
- * Starts the application, signs the demo member in and connects all simulated devices. Its data are deleted at the end, unless a
- * folder is given.
+ * Starts the application, signs the demo member in and connects all simulated devices. The application's data are deleted at the end,
+ * unless the caller names a folder for them.
  */
 export async function openReadyApplication(given?: string) {
   const folder = given ?? mkdtempSync(join(tmpdir(), 'glimmerfenn-demo-'))
@@ -36,8 +36,8 @@ export async function openReadyApplication(given?: string) {
 
   let last: Promise<unknown> = Promise.resolve()
   /**
-   * Runs a function in the main window's page after earlier calls have ended. The function can use only its arguments and the page's
-   * globals.
+   * Runs a function in the main window's page, one call after the other. The function can use only its arguments and the page's global
+   * variables.
    */
   function run<Args extends unknown[], T>(work: (...args: Args) => T, ...args: Args): Promise<Awaited<T>> {
     const expression = `(async () => JSON.stringify(await (${work})(...${JSON.stringify(args)})))()`
@@ -51,7 +51,7 @@ export async function openReadyApplication(given?: string) {
   }
 
   let connected: string[] = []
-  // Waits for four devices: the trainer, a heart rate strap, a power meter and a cadence sensor.
+  // Waits until four devices are connected: the trainer, a heart rate strap, a power meter and a cadence sensor.
   for (let tries = 0; tries < 60 && connected.length < 4; tries++) {
     connected = await run(connectAll)
     await wait(1000)

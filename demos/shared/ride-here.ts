@@ -7,7 +7,7 @@ import { playWorkout } from './played-workout'
 import { openRideStore, type RideStore } from './ride-store'
 import { Rider } from './rider'
 
-/** A ride that a program controls and observes. */
+/** A ride that a demo controls and observes. */
 export interface SteeredRide {
   readonly player: WorkoutPlayer
   readonly store: RideStore
@@ -15,11 +15,11 @@ export interface SteeredRide {
   pedal(isPedaling: boolean): void
   /** Switches the sensors on or off. */
   measure(isMeasuring: boolean): void
-  /** Makes a part of the screen throw an error in the next second. */
+  /** Simulates a fault: a part of the ride's screen throws an error in the next second. */
   fail(): void
-  /** Lets the ride's clock advance by a second. */
+  /** Lets a second of the ride pass. */
   pass(): Promise<void>
-  /** Completes when all seconds ridden so far are stored. */
+  /** Completes when all seconds that were ridden so far are in the ride's file. */
   stored(): Promise<unknown>
   end(): Promise<void>
 }
@@ -32,11 +32,11 @@ export interface RideOptions {
   resume: boolean
   folder: string | undefined
   log: TaggedLogger
-  /** Called when the trainer starts or stops holding a target. */
+  /** Called when the trainer starts to hold a target power, and when it stops doing so. */
   tell: (change: string) => void
 }
 
-/** Rides in this process: in real time if that is wanted, otherwise as fast as possible. */
+/** Rides a workout in this process, without the application's window: in real time if that is wanted, otherwise as fast as possible. */
 export async function rideHere({
   length,
   workoutId,
@@ -71,7 +71,7 @@ export async function rideHere({
       rider.ride()
       if (isReal) return wait(1000)
       steps.pass(1000)
-      // Gives the trainer time to get its target, and the disk time to store the seconds.
+      // Lets the trainer get its target before the next second of the ride. Once a minute, waits until the seconds are on the disk.
       await turn()
       if (passed++ % 60 === 0) await recording.flushed()
     },

@@ -14,13 +14,18 @@ import { openReadyApplication } from './ready-application'
 import type { RideOptions, SteeredRide } from './ride-here'
 import { openRideStore } from './ride-store'
 
-/** Service container of the main window's page, and the ride that `begin` creates there. */
+/**
+ * Global objects of the main window's page: its services, which can be got by name, and the ride that the function `begin` creates there.
+ */
 declare const services: { get(name: symbol): any }
 declare const ridden: { player: WorkoutPlayer; news: News }
 
-/** Everything that has happened in the ride since the last request. */
+/** Everything that has happened in the ride since this demo last asked for it. */
 interface News {
-  /** Seconds and readings in the order of their arrival: a second that came after newer readings would show old values. */
+  /**
+   * Seconds of the ride and sensor readings in the order of their arrival. The order matters: a second that came after newer readings would
+   * show old values.
+   */
   played: (CourseTick | DeviceState)[]
   stages: (PlayerStageType | null)[]
   courses: CourseInputs[]
@@ -28,7 +33,7 @@ interface News {
   lines: string[]
 }
 
-// All functions up to `fail` run in the page.
+// All functions from here to `fail` run in the main window's page.
 
 async function begin(workoutId: number, resume: boolean) {
   const { current, memberSettingService } = services.get(Symbol.for('MemberService'))
@@ -78,8 +83,8 @@ function fail() {
 }
 
 /**
- * Rides in the main window of the built application, on the simulated trainer. `npm run simulator` shows the commands that the trainer
- * gets.
+ * Rides a workout in the main window of the built application, on the simulated trainer. `npm run simulator` shows the commands that the
+ * trainer gets.
  */
 export async function rideInApplication({ workoutId, resume, folder, log, tell }: RideOptions): Promise<SteeredRide> {
   const { run, end, folder: data } = await openReadyApplication(folder)
@@ -87,8 +92,8 @@ export async function rideInApplication({ workoutId, resume, folder, log, tell }
 
   const ticks = new SimpleEmitter<CourseTick>()
   const courses = new ObservableValue<CourseAtTick | undefined>(undefined)
-  // Follows the player's stage here as well. The page's own stage arrives only with the next news, and until then the rider would
-  // press the same button again.
+  // Keeps a copy of the ride's stage, such as riding or paused. The page reports its own stage only with the next news, and until then the
+  // simulated rider would press the same button again.
   const stages = new StageMachine(log, () => {})
   const extensions = new SimpleEmitter<ExtendInterval>()
   const devices = new ObservableValue<DeviceState | undefined>(undefined)

@@ -32,8 +32,8 @@ import { RidePersistenceFactory } from '../../src/player/ride-persistence'
 import { demoMember } from '../../standins/web-service/seeds/members'
 
 /**
- * Opens the rides of a demo: in the application's data in this folder, or without a folder in temporary data that are deleted at the
- * end.
+ * Gives a demo access to stored rides: to those in the application's data in this folder. Without a folder, the rides are temporary and
+ * deleted at the end.
  */
 export async function openRideStore(folder: string | undefined, clock: Clock, log: TaggedLogger) {
   const data = folder ? dataDirectory(folder) : mkdtempSync(join(tmpdir(), 'glimmerfenn-ride-'))
@@ -71,14 +71,17 @@ export async function openRideStore(folder: string | undefined, clock: Clock, lo
       rewriter,
       images,
       logFiles: { startNewLogFile() {} },
-      // These requests do nothing, as the next full sync finds the ride.
+      // The ride asks these services to synchronise it after its end. Here they do nothing, as the application's next full synchronisation
+      // finds the ride.
       sync: { async requestPostDiscardSync() {}, async requestPostRideSync() {} },
       plannedActivities: { async associate() {}, async removeRideAssociationByRideId() {} },
       notices: { show: (_, { text }) => console.log(translate(text)) },
     },
     clock,
   )
-  /** Repairs interrupted rides, as the application does at its start. Returns the id of the ride that the rider can continue. */
+  /**
+   * Repairs the files of interrupted rides, as the application does at its start. Returns the id of the ride that the rider can continue.
+   */
   const repair = async (): Promise<string | null> => {
     const { id: memberId } = rider
     const workouts = new WorkoutDataRepository(connection, changes, {} as never, files)
@@ -93,7 +96,7 @@ export async function openRideStore(folder: string | undefined, clock: Clock, lo
     await new CrashedRides(...needs, clock).repairThenSync()
     return ((await settings.find(DeviceSettingKey.CrashedRideId, memberId))?.value as string | null | undefined) ?? null
   }
-  /** Repairs interrupted rides and marks the one to continue as in use. Throws if there is none. */
+  /** Repairs the files of interrupted rides, and takes the one that the rider can continue. Throws if there is none. */
   const takeUp = async () => {
     const guid = await repair()
     const record = guid && (await rides.find(guid))

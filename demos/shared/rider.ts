@@ -3,7 +3,7 @@ import type { DeviceState } from '../../src/devices/model/active-device-subject'
 import type { DeviceStateSource } from '../../src/player/player-core'
 import type { TrainerServices } from '../../src/player/trainer-control'
 
-/** Seconds that the simulated trainer needs to reach a target. */
+/** Seconds that the simulated trainer needs to reach a new target power. */
 const delay = 2
 
 const silence: DeviceState = {
@@ -17,11 +17,11 @@ const silence: DeviceState = {
   powerSource: null,
 }
 
-/** Simulates a rider on a smart trainer who holds every target, and whose heart rate follows the power. */
+/** Simulates a rider on a smart trainer. The rider holds every target power, and the heart rate follows the power. */
 export class Rider implements DeviceStateSource {
   isPedaling = true
   hasSensors = true
-  /** Target power on the screen in watts, which the rider holds while the trainer has no target. */
+  /** Target power in watts that the ride's screen shows. The rider holds it while the trainer itself has no target. */
   shownTarget = 0
   readonly #state = new ObservableValue(silence)
   readonly #underWay: (number | null)[] = Array(delay - 1).fill(null)
@@ -29,14 +29,14 @@ export class Rider implements DeviceStateSource {
   #heartRate = 85
   #seconds = 0
 
-  /** `tell` is called when the trainer starts or stops holding a target. */
+  /** @param tell Called when the trainer starts to hold a target power, and when it stops doing so. */
   constructor(private readonly tell: (change: string) => void = () => {}) {}
 
   readonly rrIntervals = {
     open: () => ({ take: () => (this.#state.value.heartRate ? [Math.round(60_000 / this.#heartRate)] : null), close() {} }),
   }
 
-  /** Services through which the player controls the trainer. */
+  /** The simulated trainer, as the code of a ride controls it. */
   get trainer(): TrainerServices {
     const rider = this
     return {

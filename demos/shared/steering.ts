@@ -10,7 +10,7 @@ import { TrainerMode } from '../../src/enums/devices'
 
 const { Erg, Resistance, Standard } = TrainerMode
 
-/** Reads and controls the connected devices. A command goes to all devices that support it. */
+/** Reads and controls the connected trainers and sensors. A command goes to all devices that support it. */
 export class Steering implements RiderValues {
   readonly #detector: MinimumErgModeDetector
   /** Target power in watts. */
@@ -41,7 +41,7 @@ export class Steering implements RiderValues {
     return this.#trainer?.speed ?? null
   }
 
-  /** Runs a command. Returns false if the command is unknown. */
+  /** Runs a command for the devices, such as a new target. Returns false if the command is unknown. */
   obey(command: string, value: number): boolean {
     if (command === 'calibrate')
       this.#tell('the request to calibrate', (device) => device.isCalibrationSupported && this.commands.requestCalibration(device.id))

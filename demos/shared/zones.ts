@@ -5,15 +5,15 @@ import { demoMember } from '../../standins/web-service/seeds/members'
 import { startWebService } from '../../standins/web-service/server'
 
 /**
- * Evening of a Wednesday, late enough that other time zones have another day. In Los Angeles, summer time begins in that week; in
- * Berlin it begins three weeks later, and in Auckland it ends after four.
+ * The time at which programs run in each time zone: a Wednesday evening, late enough that other zones have another day. In Los Angeles,
+ * summer time begins in that week; in Berlin it begins three weeks later, and in Auckland it ends after four.
  */
 const evening = '2026-03-04T23:30:00'
 const zones = ['Europe/Berlin', 'America/Los_Angeles', 'Pacific/Auckland']
 
 /**
- * Runs the program in this role for a member of each time zone. Prints the output for the first zone, and whether the others have the
- * same.
+ * Runs a program once for a member of each time zone; `role` tells it which of its parts to run. Prints the output for the first zone, and
+ * whether the other zones have the same output.
  */
 export async function compareZones(program: string, role: string) {
   const [printed = '', ...others] = await Promise.all(zones.map((zone, at) => outputIn(zone, program, role, at === 0)))
@@ -23,7 +23,10 @@ export async function compareZones(program: string, role: string) {
   process.exit(differing.length ? 1 : 0)
 }
 
-/** Runs the program with a web service of its own, whose clock is set to the same local evening in each zone. */
+/**
+ * Runs a program for a member of this time zone. It has a web service of its own, whose clock is set to the same local evening in each
+ * zone.
+ */
 async function outputIn(zone: string, program: string, role: string, isShown: boolean): Promise<string> {
   const ahead = DateTime.fromISO(evening, { zone }).toMillis() - Date.now()
   const service = await startWebService({ rides: { count: 3 }, now: () => Date.now() + ahead })

@@ -2,15 +2,12 @@ import { execFileSync } from 'node:child_process'
 import { copyFileSync, cpSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 
-/** The udev rule for the supported ANT+ sticks: the user who sits at the computer may open them. */
+/** A rule for Linux: the user who sits at the computer may use the supported ANT+ sticks. */
 const antRule = ['1008', '1009']
   .map((product) => `SUBSYSTEM=="usb", ATTRS{idVendor}=="0fcf", ATTRS{idProduct}=="${product}", TAG+="uaccess"\n`)
   .join('')
 
-/**
- * Debian packages that Node, its native modules and the windows need beside the C library. The browser is one of them, as we may not
- * redistribute it.
- */
+/** Debian packages that the application needs beside the C library. The browser is one of them, as we may not redistribute it. */
 const needs = [
   'libstdc++6',
   'chromium | google-chrome-stable | microsoft-edge-stable | chromium-browser',
@@ -19,6 +16,7 @@ const needs = [
 ]
 
 /**
+ * Writes the program in `folder` as a Debian package to `file`.
  * @param {string} folder @param {string} file
  * @param {{ program: string, productName: string, version: string }} options
  */
@@ -29,7 +27,10 @@ export function writeDebianPackage(folder, file, { program: name, productName, v
   mkdirSync(join(root, 'usr/lib'), { recursive: true })
   cpSync(folder, join(root, home), { recursive: true })
 
-  /** @param {string} path @param {string} text @param {number} [mode] */
+  /**
+   * Writes a file of the Debian package.
+   * @param {string} path @param {string} text @param {number} [mode]
+   */
   const write = (path, text, mode = 0o644) => {
     mkdirSync(dirname(join(root, path)), { recursive: true })
     writeFileSync(join(root, path), text, { mode })
@@ -68,7 +69,7 @@ Description: Indoor cycling training on a smart trainer
  training and keeps it in step with the web service.
 `,
   )
-  // Applies the new udev rule to an ANT+ stick that is already plugged in.
+  // After the installation, applies the new rule for ANT+ sticks to a stick that is already plugged in.
   write('/DEBIAN/postinst', '#!/bin/sh\nudevadm trigger --subsystem-match=usb --attr-match=idVendor=0fcf 2>/dev/null || true\n', 0o755)
   execFileSync('dpkg-deb', ['--root-owner-group', '--build', root, file], { stdio: ['ignore', 'ignore', 'inherit'] })
   rmSync(root, { recursive: true })
@@ -76,8 +77,8 @@ Description: Indoor cycling training on a smart trainer
 }
 
 /**
- * Finds the version of the C library that Node and its native modules need. SQLite's module is often compiled on the packaging
- * machine, and then needs that machine's version or a newer one.
+ * Finds the version of the C library that the packed program needs. The SQLite package is often compiled on the packing machine, and then
+ * needs that machine's version or a newer one.
  * @param {string} folder @param {string} program
  */
 function neededLibrary(folder, program) {

@@ -14,12 +14,15 @@ import { childPrograms, nativePackages, quickProgram } from '../quick-program.js
  */
 
 /**
- * Vite's settings. A release ignores the `.env` files in which developers keep their own.
+ * Settings for the build tool Vite. A release ignores the `.env` files in which developers keep their own settings.
  * @param {boolean} isRelease @returns {import('vite').InlineConfig}
  */
 const mode = (isRelease) => ({ mode: isRelease ? 'release' : 'production', envDir: isRelease ? false : undefined, logLevel: 'warn' })
 
-/** Loads a module of the application with the settings of this build. @param {string} file @param {boolean} isRelease */
+/**
+ * Loads a source file of the application, to read from it what applies to this build.
+ * @param {string} file @param {boolean} isRelease
+ */
 export async function load(file, isRelease) {
   const { module } = await runnerImport(file, { configFile: false, ...mode(isRelease), logLevel: 'error' })
   return /** @type {any} */ (module)
@@ -45,24 +48,30 @@ export async function writeProgram(folder, { isRelease, node, system, program })
   copyFileSync(node, join(folder, program))
   chmodSync(join(folder, program), 0o755)
   copyFileSync(nodeLicense(node), join(folder, 'node.license.txt'))
-  // Names a folder with the device service and the program for Bluetooth sessions, which are built elsewhere.
+  // The environment variable GF_DEVICE_PROGRAMS names a folder with two programs for radios, which are built elsewhere.
   const { GF_DEVICE_PROGRAMS } = process.env
-  // Symbolic links are replaced by what they point to, as their targets exist only on this computer.
+  // Copies the files to which symbolic links point, as the links would lead nowhere on other computers.
   if (GF_DEVICE_PROGRAMS) cpSync(GF_DEVICE_PROGRAMS, folder, { recursive: true, dereference: true })
 }
 
-/** Dependencies that the program doesn't load: they only install or compile other packages, or aren't installed. */
+/** Packages that aren't copied although others depend on them: they only install or compile packages, or aren't installed. */
 const unneeded = ['prebuild-install', 'patch-package', 'node-addon-api', 'usocket', '@stoprocent/bluetooth-hci-socket']
 
-/** Finds the folders of these packages and of all packages that they depend on. @param {readonly string[]} names */
+/**
+ * Finds the folders of these npm packages and of all packages that they depend on.
+ * @param {readonly string[]} names
+ */
 function withNeeds(names) {
   /** @type {Set<string>} */
   const found = new Set()
-  /** @param {string} name @param {string} from @returns {void} */
+  /**
+   * Finds a package where Node would look for it from the folder `from`. Adds its folder and those of all packages that it depends on.
+   * @param {string} name @param {string} from @returns {void}
+   */
   const add = (name, from) => {
     const path = join(from, 'node_modules', name)
     if (!existsSync(path) && from !== '.') return add(name, dirname(from))
-    // Optional packages for other systems aren't installed.
+    // Packages that only other operating systems need aren't installed here.
     if (!existsSync(path) || found.has(path)) return
     found.add(path)
     const { dependencies, optionalDependencies } = JSON.parse(readFileSync(join(path, 'package.json'), 'utf8'))
@@ -78,7 +87,7 @@ const isLicense = /^(licen[cs]e|copying|notice)/i
 const sourcesAndTests = ['node_modules', 'test', 'tests', 'example', 'examples', 'website', 'obj', 'obj.target', 'deps']
 
 /**
- * Copies the files of a package that this system loads, and the licence.
+ * Copies from an npm package only the files that are loaded on this operating system, and the licence.
  * @param {string} path @param {string} folder @param {NodeJS.Platform} system
  */
 function copyPackage(path, folder, system) {
@@ -95,7 +104,7 @@ function copyPackage(path, folder, system) {
 }
 
 /**
- * Finds the text of Node's licence, without which Node may not be redistributed. Its place depends on how Node was installed.
+ * Finds the text of Node's licence, without which Node may not be redistributed. Where it is depends on how Node was installed.
  * @param {string} node
  */
 function nodeLicense(node) {
@@ -105,7 +114,7 @@ function nodeLicense(node) {
   return file
 }
 
-/** The build identifier: the hash of this commit and those of its parents. */
+/** Identifies the build of the application by the hashes of this Git commit and its parents. */
 export function commitHash() {
   const [own = '', parents] = execFileSync('git', ['log', '-1', '--format=%h %P'], { encoding: 'utf8' }).trim().split(/ (.*)/)
   return `${own} (parentCommits=${parents})`

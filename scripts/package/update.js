@@ -4,13 +4,14 @@ import { join, relative, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { ZipFile } from 'yazl'
 
-/** Update channels. Which one an application follows depends on the age of its operating system. */
+/** Lists of updates that an installed application can follow. Which one it follows depends on the age of its operating system. */
 const channels = ['latest', 'next']
 
 /**
- * Packs a program folder into an archive and announces it in the update feed as the newest version, signed with the private `key`.
- * @param {string} program @param {string} updates  the folder of the feed
- * @param {{ name: string, version: string, system: NodeJS.Platform, key: import('node:crypto').KeyObject, compressionLevel?: number }} options
+ * Packs the application into an archive, signs it with the private key, and lists it as the newest version for installed applications.
+ * @param {string} program @param {string} updates The folder with all updates and their list.
+ * @param {{ name: string, version: string, system: NodeJS.Platform, key: import('node:crypto').KeyObject,
+ *   compressionLevel?: number }} options
  */
 export async function writeUpdate(program, updates, { name, version, system, key, compressionLevel }) {
   mkdirSync(updates, { recursive: true })
@@ -42,7 +43,8 @@ const files = (folder) =>
     .map((entry) => join(entry.parentPath, entry.name))
 
 /**
- * Reads or creates the private key that signs local packages. It's kept, so that the next package can update this one.
+ * Reads or creates the private key that signs packages made on this computer. It's kept, as an installed application accepts only updates
+ * with the same key.
  * @param {string} file
  */
 export function localKey(file) {

@@ -9,7 +9,7 @@ import { findChromium } from '../../src/platform/main/find-chromium.js'
 
 const english = 1033
 const unicode = 1200
-/** The subsystem of graphical programs, for which Windows opens no console. */
+/** Value in the header of a Windows program that marks it as graphical, so that Windows opens no console for it. */
 const graphical = 2
 
 /**
@@ -17,7 +17,7 @@ const graphical = 2
  * @param {string} file @param {readonly Data.RawIconItem[]} icons @param {Product} product
  */
 function brand(file, icons, { program, productName, version }) {
-  // The signature of Node's makers is dropped, as any change makes it invalid.
+  // The signature of Node's makers is removed from the program, as any change makes it invalid.
   const executable = NtExecutable.from(readFileSync(file), { ignoreCert: true })
   executable.newHeader.optionalHeader.subsystem = graphical
   const resources = NtExecutableResource.from(executable)
@@ -55,7 +55,7 @@ async function drawIcons() {
 }
 
 /**
- * Writes an installer for the current Windows user, which needs no administrator.
+ * Writes an installer for Windows. It installs the application only for the current user, and so needs no administrator.
  * @param {string} folder @param {string} file @param {Product} product
  */
 export async function writeWindowsInstaller(folder, file, product) {
@@ -69,7 +69,7 @@ export async function writeWindowsInstaller(folder, file, product) {
     writeFileSync(join(scratch, 'icon.ico'), Buffer.from(icon.generate()))
     const places = { folder: resolve(folder), file: resolve(file), icon: resolve(scratch, 'icon.ico') }
     const names = Object.entries({ ...places, ...product })
-    // On Debian, NSIS also has a 64-bit target, whose installers run without 32-bit libraries.
+    // On Debian, the installer tool NSIS can also make 64-bit installers, which run without 32-bit libraries.
     const target = process.platform === 'linux' ? ['-XTarget amd64-unicode'] : []
     const definitions = names.map(([name, value]) => `-D${name}=${value}`)
     execFileSync('makensis', ['-V2', ...target, ...definitions, 'scripts/package/installer.nsi'], { stdio: 'inherit' })
@@ -81,8 +81,8 @@ export async function writeWindowsInstaller(folder, file, product) {
 }
 
 /**
- * Signs a program with the certificate in `GF_WINDOWS_CERTIFICATE`, a PKCS#12 file; `GF_WINDOWS_PASSWORD_FILE` names the file with its
- * password. Without a time stamp from `GF_TIME_STAMP_ADDRESS` the signature expires with the certificate.
+ * Signs a Windows program with the certificate in `GF_WINDOWS_CERTIFICATE`, a PKCS#12 file; `GF_WINDOWS_PASSWORD_FILE` names the file with
+ * its password. Without a time stamp from `GF_TIME_STAMP_ADDRESS` the signature expires with the certificate.
  * @param {string} file
  */
 function sign(file) {

@@ -1,7 +1,7 @@
 import { type DecodedDevice, readySpeed } from '../devices/decoded-devices'
 import type { DeviceKind, Readings } from '../devices/link'
 
-/** Numbers that stand for these values in the messages. */
+/** Numbers that stand for kinds of sensors, and for other values, in the messages between the application and this service. */
 const sensorType = { cadence: 1, heartRate: 2, power: 3, speed: 4, speedCadence: 5, trainer: 6 }
 const connectionStatus = { connecting: 0, connected: 1, disconnected: 4 }
 const networkType = { bluetooth: 1, ant: 2 }

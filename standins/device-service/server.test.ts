@@ -9,7 +9,7 @@ import { type RunningDeviceService, startDeviceService } from './server'
 let simulation: RunningSimulation
 let service: RunningDeviceService
 beforeEach(async () => {
-  // The rider's time passes five times as fast.
+  // Time passes five times as fast for the simulated rider, so that the test is shorter.
   simulation = await startSimulation(0, new Simulation(undefined, new Rider(() => performance.now() * 5)))
   service = await startDeviceService(simulation.port)
 })

@@ -16,12 +16,12 @@ interface Command {
   [field: string]: unknown
 }
 
-/** Offers the simulated devices to an application that leaves all radio work to this service. */
+/** Starts a service that does all radio work for an application, and offers it the simulated devices. */
 export async function startDeviceService(simulatorPort?: number, radios?: Adapters): Promise<RunningDeviceService> {
   const server = new WebSocketServer({ host: '127.0.0.1', port: 0 })
   await once(server, 'listening')
   const devices = new DecodedDevices(simulatorPort, radios)
-  /** Connections of applications that have asked for devices. */
+  /** Network connections of the applications that have asked this service for devices. */
   const sessions = new Set<WebSocket>()
   const cadenceOnly = new Set<string>()
   const tell = (...messages: Message[]) => {
@@ -94,7 +94,10 @@ function send(session: WebSocket, messages: Message[]) {
   for (const message of messages) session.send(JSON.stringify(message))
 }
 
-/** Trainer modes by their number in the protocol, each with the message field that holds its value. */
+/**
+ * Ways in which a trainer can be controlled, by their number in the messages. Each has the name of the field with its value, such as a
+ * power.
+ */
 const trainerModes: Record<number, [mode: TrainerMode, field: string]> = {
   1: ['erg', 'Power'],
   2: ['resistance', 'Scale'],

@@ -2,23 +2,26 @@ import type { DecodedDevice, DecodedDevices, TrainerMode } from '../devices/deco
 import type { Command } from './session'
 import { snapshotOf } from './snapshot'
 
-/** What the application has been told about an ANT+ device. */
+/** An ANT+ device of which the application has been told. */
 interface Known {
-  /** Orders the messages about a device: a removal cancels all messages up to its own generation. */
+  /**
+   * Rises each time a device is found. The message that a device is gone has the number with which it was found, and so can't cancel a
+   * later message that it was found again.
+   */
   generation: number
   device: DecodedDevice
   removal?: NodeJS.Timeout
 }
 
-/** Milliseconds after which a device that is no longer heard is removed. */
+/** Milliseconds after which an ANT+ device that is no longer received is removed. */
 const memory = 10_000
 
-/** Handles the commands and events of ANT+. Each command gets one reply. */
+/** Handles the application's commands for ANT+ devices, and reports what these devices do. Each command gets one reply. */
 export class AntSide {
   #isStarted = false
   #isSearching = false
   readonly #records = new Map<string, Known>()
-  // Starts from the current time, so that a restarted program goes on above the last generation of the previous one.
+  // Begins at the current time, so that the numbers of found devices go on rising when this program is restarted.
   #lastGeneration = Date.now()
 
   constructor(
@@ -81,7 +84,7 @@ export class AntSide {
     'ant-request-zero-calibration': ({ id }) => this.devices.calibrate(id),
     'ant-request-spindown': ({ id }) => this.devices.calibrate(id),
     'ant-cancel-spindown': ({ id }) => this.devices.cancelCalibration(id),
-    // Calibration offset and rider data can also be set for devices that haven't been found yet.
+    // The application can also send the zero offset and the rider's data for devices that haven't been found yet.
     'ant-set-calibration-offset': ({ id, offset }) => this.#configure(id, `offset ${offset}`),
     'ant-set-user-config': ({ id, wheelCircumferenceMeters: wheel, riderWeightKg }) => {
       if (wheel) this.devices.setWheelCircumference(wheel * 1000, id)

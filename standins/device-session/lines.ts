@@ -3,9 +3,12 @@ import { createInterface } from 'node:readline'
 import type { Readable, Writable } from 'node:stream'
 import { type Command, DeviceSession } from './session'
 
-/** Serves an application over lines of JSON. Completes after "stop", when the application has ended, or when `ending` is aborted. */
+/**
+ * Carries out the commands that an application sends as lines of JSON. Completes after "stop", when the application has ended, or when
+ * `ending` is aborted.
+ */
 export async function serveLines(input: Readable, output: Writable, ending: AbortSignal, simulatorPort?: number) {
-  // When the application ends, writing fails before the input closes.
+  // Ignores failed output: when the application ends, that is noticed here before the end of the input.
   output.on('error', () => {})
   const session = new DeviceSession((event) => output.write(`${JSON.stringify(event)}\n`), simulatorPort)
   const lines = createInterface({ input })

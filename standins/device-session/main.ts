@@ -1,5 +1,5 @@
-// Simulates the program for Bluetooth sessions, which the application starts as `gf-ble-desktop session resourcePath=FOLDER`.
-// Both exchange lines of JSON over standard input and output, until the application sends "stop".
+// Simulates a program that does all radio work for the application, which starts it as `gf-ble-desktop session resourcePath=FOLDER`. Both
+// exchange lines of JSON over standard input and output, until the application sends "stop".
 import { serveLines } from './lines'
 
 if (process.argv[2] !== 'session') {

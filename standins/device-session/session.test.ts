@@ -18,7 +18,7 @@ const fitnessMachine = '00001826-0000-1000-8000-00805f9b34fb'
 let simulation: RunningSimulation
 let program: ReturnType<typeof start>
 beforeEach(async () => {
-  // The rider's time passes five times as fast.
+  // Time passes five times as fast for the simulated rider, so that the test is shorter.
   simulation = await startSimulation(0, new Simulation(undefined, new Rider(() => performance.now() * 5)))
   program = start()
 })
@@ -66,13 +66,13 @@ test('Bluetooth devices are found by a search, and report their values once conn
     say(`{"type":"set-trainer-mode","deviceId":"${trainer}","mode":${mode}}`)
     await expect.poll(() => last('snapshot', trainer).power).toBe(power)
   }
-  // A mute trainer doesn't answer, so the application only learns that the calibration was requested.
+  // This trainer carries out commands but doesn't answer, so the application only learns that the calibration was requested.
   simulation.tell('mute')
   say(`{"type":"request-calibration","deviceId":"${trainer}"}`)
   await expect.poll(() => last('command-outcome').command).toBe('request-calibration')
   expect(last('snapshot', trainer)).toMatchObject({ isCalibrating: true, isCalibrationReady: false })
   simulation.tell('obey')
-  // Writes to the trainer: first commands that it knows, then to a characteristic that it doesn't have.
+  // Writes values to the trainer: first commands that it knows, then one to a Bluetooth characteristic that it doesn't have.
   const write = (characteristic: string, ...data: number[]) => {
     const place = { serviceUuid: fitnessMachine, characteristicUuid: fitnessMachine.replace('1826', characteristic) }
     say(JSON.stringify({ type: 'write', deviceId: trainer, ...place, data, withoutResponse: false }))

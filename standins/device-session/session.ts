@@ -8,13 +8,13 @@ export interface Command {
   [field: string]: any
 }
 
-/** Does all radio work for an application, which sends commands and gets the complete state of each device as events. */
+/** Does all radio work for an application. The application sends commands, and gets the complete state of a device with each change. */
 export class DeviceSession {
   readonly #devices: DecodedDevices
   readonly #ant: AntSide
-  /** Services that the search looks for; an empty list means all devices. */
+  /** Bluetooth services by which the search chooses devices; an empty list finds all devices. */
   #search?: string[]
-  /** Bluetooth devices that the search has found. */
+  /** Bluetooth devices that the current or an earlier search has found. */
   readonly #known = new Set<DecodedDevice>()
   #tape?: Tape
 
@@ -91,7 +91,7 @@ export class DeviceSession {
       this.#tape = new Tape(arming as unknown as Arming)
       await before?.close('re-arm')
     },
-    // There's nothing to do: all devices are recorded, and so is this command, like every other one.
+    // This command asks to record some devices. There's nothing to do, as all of them are always recorded.
     'capture-intent': () => {},
   }
 

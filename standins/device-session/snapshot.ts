@@ -1,6 +1,6 @@
 import { type DecodedDevice, readySpeed } from '../devices/decoded-devices'
 
-/** The complete state of a device. Its values are null while it isn't connected. */
+/** The complete state of a device, as the application gets it. Readings are null while the device isn't connected. */
 export function snapshotOf(device: DecodedDevice) {
   const { id, name, road, kind, readings, signalStrength, connection, calibration } = device
   const { power, cadence, speed, heartRate, battery } = readings
@@ -27,7 +27,7 @@ export function snapshotOf(device: DecodedDevice) {
     supportsZeroCalibration: kind === 'power',
     supportsSpindownCalibration: isTrainer,
     supportsAutoCalibration: false,
-    // ANT+ has no command for a trainer's tilt.
+    // A trainer that can be raised at the front accepts that command only over Bluetooth, as ANT+ has none for it.
     supportsTilt: isTrainer && road === 'bluetooth',
     isCalibrating: calibration.isRunning,
     isCalibrationReady: calibration.isReady,

@@ -3,7 +3,10 @@ import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { constants, createGzip } from 'node:zlib'
 
-/** Describes a recording. The application sends this anew after each ride, so that each ride has recordings of its own. */
+/**
+ * Describes the recording of device messages that the application wants. The application sends a new description after each ride, so that
+ * each ride has recordings of its own.
+ */
 export interface Arming {
   dir: string
   sessionId: string
@@ -11,9 +14,12 @@ export interface Arming {
   appVersion: string
 }
 
-/** Records the messages between devices and application, one line of JSON each, in a compressed file with a description beside it. */
+/**
+ * Records the messages between devices and application in a compressed file, one line of JSON each. A second file beside it describes the
+ * recording.
+ */
 export class Tape {
-  // Each record is flushed, so that the recording of a killed process can be read to its last second.
+  // Each line is written to the disk at once, so that the recording can be read to its last second even if this process was killed.
   readonly #lines = createGzip({ flush: constants.Z_SYNC_FLUSH })
   readonly #written: Promise<void>
   readonly #description: string
@@ -27,7 +33,7 @@ export class Tape {
     mkdirSync(dir, { recursive: true })
     this.#describe(null, null)
     this.#written = pipeline(this.#lines, createWriteStream(`${path}.ndjson.gz`))
-    // `close` reports this error, so it's ignored here.
+    // An error while writing the file is reported by `close`, so it's ignored here.
     this.#written.catch(() => {})
     this.record('armed', { appVersion })
   }
@@ -36,7 +42,7 @@ export class Tape {
     if (this.#lines.writable) this.#lines.write(`${JSON.stringify({ at: Date.now(), kind, ...data })}\n`)
   }
 
-  /** Completes the file, and only then marks it as complete in the description. */
+  /** Completes the recording's file, and only then marks it as complete in the file that describes it. */
   async close(reason: string) {
     const stopped = Date.now()
     this.#lines.end()

@@ -1,16 +1,16 @@
 import type { Device } from './device'
 import type { AntChannel } from './link'
 
-/** An ANT+ sensor, which sends a page of eight bytes in each period of its channel. */
+/** A simulated ANT+ sensor or trainer. It sends a message of eight bytes several times a second. */
 export interface AntDevice extends Device {
   readonly road: 'ant'
-  /** Device type and device number, as in "ant-11-12345". */
+  /** Id made of the numbers for the kind of device and for this single device, as in "ant-11-12345". */
   readonly id: `ant-${number}-${number}`
   readonly channel: AntChannel
   nextPage(): Buffer
-  /** Receives a page that the sensor has acknowledged. */
+  /** Handles eight bytes that an application has sent to the device. */
   take(page: Buffer): void
 }
 
-/** Manufacturer number in the pages about a device: 255 is reserved for devices in development. */
+/** Manufacturer number that the simulated ANT+ devices report: 255 is reserved for devices in development. */
 export const manufacturer = 255

@@ -4,18 +4,21 @@ import type { Ride } from './rider'
 
 export interface Characteristic {
   properties: Property[]
-  /** The value that is read, and also sent as a notification when `every` is set. */
+  /**
+   * Returns the current value of a Bluetooth characteristic. It's sent when an application reads it, and also as a notification when
+   * `every` is set.
+   */
   value?: () => Buffer
-  /** Milliseconds between notifications. Without it the device notifies only when it has something to report. */
+  /** Milliseconds between notifications of this value. Without it the device notifies only when it has something to report. */
   every?: number
-  /** Handles a written value. Throws the error that the peripheral answers when it refuses. */
+  /** Handles a value that an application has written. Throws the error that the device answers when it refuses the value. */
   write?: (value: Buffer, from: Central) => void
 }
 
 export const readable = (value: Buffer | string): Characteristic => ({ properties: ['read'], value: () => Buffer.from(value as Buffer) })
 export const measured = (every: number, value: () => Buffer): Characteristic => ({ properties: ['notify'], every, value })
 
-/** An application or radio that is connected to a device. */
+/** The other end of a Bluetooth connection to a simulated device: an application or its radio. */
 export interface Central {
   notified(place: Place, value: Buffer): void
   dropped(id: string): void
@@ -23,7 +26,7 @@ export interface Central {
 
 type Characteristics = Record<string, Characteristic>
 
-/** A Bluetooth peripheral with its services. It accepts any number of connections. */
+/** A simulated Bluetooth device with its services. It accepts any number of connections. */
 export abstract class BluetoothDevice implements Device {
   readonly road = 'bluetooth'
   abstract readonly id: string
@@ -36,7 +39,7 @@ export abstract class BluetoothDevice implements Device {
   /** Milliseconds between advertisements. */
   readonly advertisingInterval: number = 250
   #waiting?: NodeJS.Timeout
-  /** Connected centrals, each with its subscribed characteristics and their timers. */
+  /** The connected applications, each with the values that it wants to be notified of, and the timers for these notifications. */
   readonly #centrals = new Map<Central, Map<Characteristic, NodeJS.Timeout | undefined>>()
 
   constructor(protected readonly world: World) {}
@@ -52,7 +55,7 @@ export abstract class BluetoothDevice implements Device {
     if (this.#centrals.delete(central)) this.left(central)
   }
 
-  /** Ends all connections, as when the device is switched off. */
+  /** Ends all connections to this device, as when it's switched off. */
   drop() {
     this.later()
     for (const central of [...this.#centrals.keys()]) {
@@ -89,22 +92,25 @@ export abstract class BluetoothDevice implements Device {
     subscriptions.set(characteristic, timer)
   }
 
-  /** Called when a central has disconnected or was dropped. */
+  /** Called when an application has disconnected from this device, or its connection was lost. */
   protected left(_central: Central) {}
 
-  /** Throws unless the central has subscribed to this control point: without that it couldn't get the answers to its commands. */
+  /**
+   * Throws unless the application gets notifications of the characteristic to which it writes commands: the device sends its answers as
+   * notifications.
+   */
   protected expectListener(central: Central, service: string, characteristic: string) {
     if (this.#listens(central, this.services[service]![characteristic]!)) return
     throw new Error('Client Characteristic Configuration Descriptor improperly configured')
   }
 
-  /** Schedules a notification after a delay, and cancels the one that was scheduled before. */
+  /** Sends a notification after a delay. If another one is still waiting, that one is cancelled. */
   protected later(milliseconds = 0, say?: () => void) {
     clearTimeout(this.#waiting)
     this.#waiting = say && setTimeout(say, milliseconds)
   }
 
-  /** Sends a notification to all subscribed centrals, or only to the one given. */
+  /** Sends a notification to all applications that have subscribed to this value, or only to the given one. */
   protected notify(service: string, characteristic: string, value: Buffer, only?: Central) {
     if (this.kind === 'trainer' && this.world.isMute) return
     const place = { id: this.id, service, characteristic }
@@ -127,7 +133,7 @@ export abstract class BluetoothDevice implements Device {
   }
 }
 
-/** Values that differ between devices of the same class. */
+/** What differs between simulated devices of the same class, such as id and name. */
 export interface Identity {
   id: string
   name: string
@@ -150,7 +156,7 @@ export abstract class NamedDevice<About extends Identity = Identity> extends Blu
   }
 }
 
-/** The standard service with the names of maker and model. */
+/** The standard Bluetooth service that tells a device's maker and model. */
 export const deviceInformation = (modelNumber: string, serialNumber: string) => ({
   '180a': {
     '2a29': readable('GlimmerFenn'),

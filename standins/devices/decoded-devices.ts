@@ -3,9 +3,12 @@ import { isDeepStrictEqual } from 'node:util'
 import { type Adapters, type DeviceKind, type DeviceState, type Load, type Readings, Simulator } from './link'
 import { SpinDown } from './spin-down'
 
-/** A device whose values are decoded, for programs that deal in watts instead of bytes. */
+/** A simulated device with its values in watts or beats a minute, for programs that don't deal with the bytes of its protocol. */
 export interface DecodedDevice {
-  /** Id for applications: a Bluetooth address such as "c0:00:00:00:47:11", or device type and number such as "ant:11:12345". */
+  /**
+   * The device's id for applications: a Bluetooth address such as "c0:00:00:00:47:11", or kind and number of an ANT+ device, such as
+   * "ant:11:12345".
+   */
   readonly id: string
   readonly name: string
   /** The device's name in `npm run simulator`. */
@@ -21,33 +24,36 @@ export interface DecodedDevice {
 
 export interface Calibration {
   isRunning: boolean
-  /** True when the trainer waits for the rider to speed up. */
+  /** True when a trainer's calibration has begun and waits for the rider to speed up. */
   isReady: boolean
   /** Result of the last calibration. */
   result?: { successful: false } | { successful: true; at: number; offset: number; temperature?: number; seconds?: number }
 }
 
 interface DecodedEvents {
-  /** The radios that can be used have changed. */
+  /** Sent when the list of the computer's usable radios has changed. */
   radios: [radios: Adapters]
   found: [device: DecodedDevice]
   lost: [device: DecodedDevice]
-  /** A Bluetooth device that isn't connected has advertised. */
+  /** Sent when a Bluetooth device that isn't connected has advertised itself. */
   advertised: [device: DecodedDevice, services: string[]]
-  /** New readings of a device, every second. */
+  /** Sent every second with new readings of a connected device. */
   read: [device: DecodedDevice]
   connection: [device: DecodedDevice]
   calibration: [device: DecodedDevice]
 }
 
-/** Speed in km/h from which a trainer can roll out for its calibration. The simulated rider goes a little faster. */
+/**
+ * Speed in km/h that a trainer needs for its calibration, which measures how long the wheel then rolls on. The simulated rider goes a
+ * little faster.
+ */
 export const readySpeed = 30
 const usualWheel = 2096
 
 const loads = {
   erg: (watts: number): Load => ({ watts }),
   resistance: (resistance: number): Load => ({ resistance }),
-  /** Converts the level of a trainer's brake, from 0 to 9, to a resistance. */
+  /** Converts the level of a trainer's brake, from 0 to 9, to a resistance from 0 to 1. */
   standard: (level: number): Load => ({ resistance: level / 9 }),
 }
 export type TrainerMode = keyof typeof loads
@@ -64,16 +70,16 @@ const titles: Record<DeviceKind, string> = {
   speedCadence: 'Speed/Cadence',
 }
 
-/** Finds, connects and decodes the simulated devices, as a program with its own radio does for real ones. */
+/** Finds and connects the simulated devices and decodes their values, in place of a program that does so with a real radio. */
 export class DecodedDevices extends EventEmitter<DecodedEvents> {
   readonly #simulator: Simulator
   readonly #devices = new Map<string, DecodedDevice>()
-  /** Undefined until the simulator has reported its radios. */
+  /** The computer's radios. Undefined until the program that simulates the devices has reported them. */
   #radios?: Adapters
   #states: DeviceState[] = []
   readonly #names = new Map<string, string>()
   readonly #wheels = new Map<string, number>()
-  /** Timers that complete the connection or the calibration of a device. */
+  /** For each device, the timer that completes its connection or calibration. */
   readonly #stops = new Map<DecodedDevice, NodeJS.Timeout>()
   readonly #spinDowns = new Map<DecodedDevice, SpinDown>()
 
@@ -99,7 +105,7 @@ export class DecodedDevices extends EventEmitter<DecodedEvents> {
         this.#rollOut(device)
       }
     })
-    // A device that was switched off and on again has to be connected anew.
+    // Treats the device as gone: after it was switched off and on again, it has to be connected anew.
     this.#simulator.on('disconnected', ({ id }) => {
       this.#states = this.#states.filter((state) => state.id !== id)
       this.#compare()
@@ -150,7 +156,8 @@ export class DecodedDevices extends EventEmitter<DecodedEvents> {
   /** Writes bytes to a characteristic. */
   async write(id: string, service: string, characteristic: string, bytes: number[], withoutResponse: boolean) {
     const place = { id: linkId(id), service: shortUuid(service), characteristic: shortUuid(characteristic) }
-    // A control point accepts commands only from subscribers. Subscribing to other characteristics fails, which does no harm.
+    // The device accepts commands only from programs that get its notifications, so this subscribes first. Values without notifications
+    // refuse that, which does no harm.
     await this.#simulator.call('subscribe', place, true).catch(() => {})
     await this.#simulator.call('write', place, Buffer.from(bytes).toString('hex'), withoutResponse)
   }
@@ -161,19 +168,22 @@ export class DecodedDevices extends EventEmitter<DecodedEvents> {
     await this.#simulator.call('steer', linkId(id), loads[mode](value))
   }
 
-  /** Sends the device a slope or a setting such as the rider's weight. Returns false when trainers are muted and don't answer. */
+  /** Sends the device a slope or a setting such as the rider's weight. Returns false when trainers are set not to answer. */
   async tell(id: string, text: string) {
     return await this.#simulator.call('command', this.get(id).shortName, text)
   }
 
-  /** Sets the wheel circumference in millimetres, for one device or, without an id, for all others. */
+  /**
+   * Sets the wheel circumference in millimetres for the device with this id. Without an id it applies to all devices that have none of
+   * their own.
+   */
   setWheelCircumference(wheel: number, id = '') {
     this.#wheels.set(id, wheel)
   }
 
   /**
-   * Calibrates a device: a trainer measures how long it takes to roll out, and a power meter takes the force that it measures now for
-   * zero.
+   * Calibrates a device. A trainer measures how long its wheel rolls on without pedalling; a power meter takes the force that it measures
+   * now for zero.
    */
   async calibrate(id: string) {
     const device = this.#connected(id)
@@ -187,7 +197,7 @@ export class DecodedDevices extends EventEmitter<DecodedEvents> {
       return this.#calibration(device, { isRunning: false, isReady: false, result: { successful: false } })
     }
     if (!device.calibration.isRunning) return
-    // A muted trainer never answers, so the caller has to give up by itself.
+    // A trainer that is set not to answer never reports the end of its calibration, so the caller has to give up by itself.
     if (isTrainer && !answers) return
     if (isTrainer) {
       this.#spinDowns.set(device, new SpinDown(readySpeed))
@@ -220,7 +230,7 @@ export class DecodedDevices extends EventEmitter<DecodedEvents> {
     return device
   }
 
-  /** Compares the devices that the radios hear with the known ones, and reports found and lost devices. */
+  /** Compares the devices in range with those that were in range before, and reports found and lost ones. */
   #compare() {
     const heard = this.#states.filter(({ road }) => (road === 'ant' ? this.radios.stick : this.radios.bluetooth))
     const ids = new Set(heard.map(({ road, id }) => publicId(road, id)))
@@ -286,7 +296,7 @@ export class DecodedDevices extends EventEmitter<DecodedEvents> {
 const publicId = (road: string, id: string) => (road === 'ant' ? id.replaceAll('-', ':') : id.match(/../g)!.join(':'))
 const linkId = (id: string) => id.replaceAll(':', id.startsWith('ant') ? '-' : '')
 
-/** Shortens a UUID as the simulator does: those that the Bluetooth standard assigns become four digits. */
+/** Shortens a Bluetooth UUID: those that the standard assigns become four digits, all others lose their dashes. */
 export const shortUuid = (uuid: string) =>
   uuid
     .toLowerCase()

@@ -4,21 +4,21 @@ import type { Ride, Rider } from './rider'
 /** State that all simulated devices share. */
 export interface World {
   rider: Rider
-  /** True when trainers refuse commands, and ANT+ power meters refuse to set their zero offset. */
+  /** True while all simulated trainers refuse commands, and ANT+ power meters refuse to be calibrated. */
   refuses: boolean
-  /** True when trainers carry out commands but send no answers. */
+  /** True while all simulated trainers carry out commands without sending an answer. */
   isMute: boolean
-  /** Shows the developer what a device was asked to do. */
+  /** Prints for the developer which command a device got. */
   report(device: string, text: string): void
 }
 
 export interface Device {
   /** Unique id by which programs know the device. */
   readonly id: string
-  /** The single word by which a developer switches the device on and off. */
+  /** A single word that names the device in commands of `npm run simulator`, such as `on` and `off`. */
   readonly name: string
   readonly kind: DeviceKind
-  /** Values that the device measures of this ride. */
+  /** Picks from everything that the simulated rider does what this device measures. */
   readings(ride: Ride): Readings
   /** Makes a trainer refuse commands from now on. Other devices don't have this method. */
   refuse?(): void
@@ -30,7 +30,10 @@ export interface TrainerCommand {
   load?: Load
 }
 
-/** Carries out a trainer's command, unless it's invalid or trainers refuse commands. Returns whether it was carried out. */
+/**
+ * Carries out a command to a simulated trainer, unless it's invalid or trainers are set to refuse commands. Returns whether it was carried
+ * out.
+ */
 export function carryOut(world: World, trainer: string, command: TrainerCommand | undefined, bytes: Buffer): boolean {
   const text = command?.text ?? `command ${bytes.toString('hex')}`
   const isDone = command !== undefined && !world.refuses

@@ -13,15 +13,15 @@ export interface EquipmentMaker {
 const bits = { spinDown: 0x80, zeroOffset: 0x40 }
 const inUse = 0x30
 
-/** A trainer that follows the ANT+ profile for fitness equipment: it exchanges pages of eight bytes, over ANT+ or Bluetooth. */
+/** A simulated trainer that uses the ANT+ protocol for fitness equipment, over ANT+ or Bluetooth. Each message has eight bytes. */
 export class FitnessEquipment {
-  /** Requested pages, which are sent before all others. */
+  /** Messages that an application has asked the trainer for. They are sent before all others. */
   readonly #asked: Buffer[] = []
   #sent = 0
   #knowsRider = false
   #lastCommand = Buffer.from([0x47, 0xff, 0, 0xff, 0xff, 0xff, 0xff, 0xff])
   #commands = 0
-  /** The calibration in progress: which values it measures, and when it ends. */
+  /** The trainer's calibration in progress: which values it measures, and when it ends. */
   #calibration?: { wanted: number; until: number }
 
   constructor(
@@ -35,7 +35,7 @@ export class FitnessEquipment {
     if (asked && !this.world.isMute) return asked
     const sent = this.#sent++
     if (this.#calibration && !this.world.isMute && sent % 2 === 0) return this.#measure(this.#calibration)
-    // After 64 other pages the trainer sends two with its maker and model.
+    // After 64 other messages, the trainer sends two with its maker and model.
     if (sent % 66 > 63) return this.#aboutItself(sent % 66 === 64 ? 80 : 81)!
     return sent % 4 < 2 ? this.#general() : this.#trainer()
   }
@@ -60,7 +60,7 @@ export class FitnessEquipment {
   }
 
   #measure({ wanted, until }: { wanted: number; until: number }) {
-    // Values in this page: 21 °C, and a target speed of 8.5 m/s.
+    // Fixed values in the message about a calibration: 21 °C, and a target speed of 8.5 m/s.
     if (performance.now() < until) return numbers([1, 0x02], [1, wanted], [1, 0], [1, 92], [2, 8500], [2, rollingTime])
     this.#calibration = undefined
     const offset = wanted & bits.zeroOffset ? 16 : 0xffff
@@ -70,7 +70,7 @@ export class FitnessEquipment {
   #general() {
     const { speed, wheel } = this.world.rider.ride()
     const time = performance.now() / 250
-    // Type 25 is a trainer. Its flags say that the speed is real and that there's no heart rate.
+    // In this message, type 25 means a trainer. Its flags say that the speed is real and that there's no heart rate.
     return numbers([1, 0x10], [1, 25], [1, Math.floor(time)], [1, wheel.count * 2.096], [2, speed / 0.0036], [1, 0xff], [1, inUse])
   }
 
@@ -78,26 +78,26 @@ export class FitnessEquipment {
     const { power, cadence } = this.world.rider.ride()
     const watts = Math.round(power)
     const asks = this.maker.asksForRider && !this.#knowsRider ? 0x40 : 0
-    // The trainer always sends 0 as its accumulated power.
+    // This message also has a field for the sum of all power values, which the simulated trainer leaves at 0.
     return numbers([1, 0x19], [1, this.#sent], [1, cadence], [2, 0], [1, watts & 0xff], [1, (watts >> 8) | asks], [1, inUse])
   }
 
   #aboutItself(number: number) {
     const { manufacturer, model, serial } = this.maker
     const pages: Record<number, () => Buffer> = {
-      // Capabilities: a maximum resistance of 200 N, and targets for resistance and power.
+      // This message tells what the trainer can do: a maximum resistance of 200 N, and targets for resistance and power.
       54: () => numbers([1, 54], [4, 0xffffffff], [2, 200], [1, 3]),
       71: () => this.#lastCommand,
-      // Page 80 contains hardware revision 1, the manufacturer and the model.
+      // Message number 80 contains hardware revision 1, the trainer's manufacturer and model.
       80: () => numbers([1, 80], [2, 0xffff], [1, 1], [2, manufacturer], [2, model]),
-      // Page 81 contains software version 1.0 and the serial number.
+      // Message number 81 contains software version 1.0 and the trainer's serial number.
       81: () => numbers([1, 81], [1, 0xff], [1, 0xff], [1, 10], [4, serial]),
     }
     return pages[number]?.()
   }
 }
 
-/** Decoders of command pages by page number. */
+/** Functions that decode commands to the trainer, by the number with which the command begins. */
 const commands: Record<number, (page: Buffer) => TrainerCommand | undefined> = {
   1(page) {
     const parts = [page[1]! & bits.spinDown && 'spin-down', page[1]! & bits.zeroOffset && 'zero offset'].filter(Boolean)

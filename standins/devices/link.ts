@@ -4,17 +4,17 @@ import { createInterface } from 'node:readline'
 import type { Ride } from './rider'
 
 /*
- * The protocol between the simulated devices and the programs that use them: lines of JSON over TCP, on this computer only. Each call
- * gets one answer; events are sent without a call. Bytes are written as hexadecimal text, and UUIDs in the short form, such as "180d",
- * or as 32 digits without dashes.
+ * The protocol between the simulated devices and the programs that use them: lines of JSON over TCP, on this computer only. Each call gets
+ * one answer; events are sent without a call. Bytes are written as hexadecimal text, and UUIDs in the short form, such as "180d", or as 32
+ * digits without dashes.
  */
 
 /** Calls that a program can make to the simulated devices. A call that fails is answered with the reason. */
 export interface Calls {
-  /** Subscribes to events of these kinds only, in place of earlier subscriptions. Notifications arrive without it. */
+  /** Chooses the kinds of events that the caller gets from now on. Bluetooth notifications arrive in any case. */
   hear(kinds: EventKind[]): void
 
-  /** Connects a Bluetooth device. Several connections to this server can use the same device, but each has to connect it for itself. */
+  /** Connects the caller to a Bluetooth device. Several programs can use the same device, but each has to connect it for itself. */
   connect(id: string): void
   disconnect(id: string): void
   discover(id: string): Service[]
@@ -23,28 +23,28 @@ export interface Calls {
   subscribe(place: Place, on: boolean): void
   signalStrength(id: string): number
 
-  /** Sends a page to an ANT+ device. False when the device doesn't acknowledge it. */
+  /** Sends eight bytes to an ANT+ device. Returns false when the device doesn't confirm them. */
   acknowledge(id: string, page: string): boolean
 
-  /** Sets a trainer's target directly, for programs that deal in watts instead of bytes. */
+  /** Sets a trainer's target power or resistance directly, for programs that don't deal with the bytes of its protocol. */
   steer(id: string, load: Load): void
   /**
-   * Reports a command to a device that another program simulates, and applies its load to the rider. Fails when trainers refuse
-   * commands; returns false when they are muted.
+   * For a program that simulates a trainer of its own: reports a command that this trainer got, and applies its target to the simulated
+   * rider. Fails when trainers are set to refuse commands; returns false when they are set not to answer.
    */
   command(device: string, text: string, load?: Load): boolean
-  /** What the rider does now, for a program that simulates a device of its own. */
+  /** Returns what the simulated rider does now, for a program that simulates a device of its own. */
   ride(): Ride
   /** Runs a command of `npm run simulator`, given as words. Returns the text to print. */
   tell(words: string[]): string
 }
 
 export interface Events {
-  /** Radios of the computer. Sent at once after subscribing, and with each change. */
+  /** Event with the computer's radios. It's sent when a program begins to listen, and with each change. */
   adapters: Adapters
   advertisement: Advertisement
   page: Page
-  /** All devices that are switched on. Sent at once after subscribing, and every second. */
+  /** Event with all devices that are switched on. It's sent when a program begins to listen, and then every second. */
   devices: DeviceState[]
   command: Command
   notification: Place & { value: string }
@@ -54,7 +54,7 @@ export interface Events {
 export type EventKind = keyof Events
 export type Event = { [kind in EventKind]: { event: kind; data: Events[kind] } }[EventKind]
 
-/** Tells which radios are plugged in and switched on. */
+/** Tells which of the computer's radios are plugged in and switched on. */
 export interface Adapters {
   bluetooth: boolean
   stick: boolean
@@ -74,14 +74,14 @@ export interface Service {
 }
 export type Property = 'read' | 'write' | 'writeWithoutResponse' | 'notify' | 'indicate'
 
-/** A characteristic of a device, with its service. */
+/** Names a Bluetooth characteristic, with the device and the service that it belongs to. */
 export interface Place {
   id: string
   service: string
   characteristic: string
 }
 
-/** A page of eight bytes that an ANT+ device has sent, with the channel on which it can be received. */
+/** Eight bytes that an ANT+ device has sent, and the channel on which they can be received. */
 export interface Page {
   id: string
   channel: AntChannel
@@ -98,14 +98,17 @@ export interface AntChannel {
 
 export interface DeviceState extends Readings {
   id: string
-  /** Name of the device for the commands `on` and `off`. */
+  /** Word that names the device in commands of `npm run simulator`, such as `on` and `off`. */
   name: string
   road: 'bluetooth' | 'ant'
   kind: DeviceKind
 }
 export type DeviceKind = 'trainer' | 'heartRate' | 'power' | 'cadence' | 'speed' | 'speedCadence'
 
-/** Readings in watts, rpm, km/h and beats a minute; `battery` is from 0 to 1. A device has only the values that it measures. */
+/**
+ * Readings of a device in watts, rpm, km/h and beats a minute; `battery` is from 0 to 1. Values that the device doesn't measure are
+ * missing.
+ */
 export interface Readings {
   power?: number
   cadence?: number
@@ -120,12 +123,12 @@ export type Load = { watts: number } | { resistance: number }
 export interface Command {
   /** Time in milliseconds since 1970. */
   time: number
-  /** Name of the device that got the command. */
+  /** Word that names the device which got the command. */
   device: string
   text: string
 }
 
-/** A request to the simulated devices, sent as a line of JSON. Its answer has the same id. */
+/** A call from a program to the simulated devices, sent as a line of JSON. Its answer has the same id. */
 export interface Request {
   id: number
   call: keyof Calls
@@ -136,16 +139,19 @@ export type Answer = { id: number; result?: unknown; error?: string } | Event
 export const simulatorPort = () => Number(process.env.GF_SIMULATOR || 7076)
 
 export function readLines(socket: Socket, take: (line: string) => void) {
-  // Errors are ignored here, as 'close' follows them. Both the socket and its line reader report them.
+  // Errors of the connection are ignored here, as the event 'close' follows them. Both the socket and its line reader report them.
   const ignore = () => {}
   socket.on('error', ignore)
   createInterface({ input: socket }).on('line', take).on('error', ignore)
 }
 
-/** 'up' and 'down' tell whether the simulated devices can be reached. 'down' also follows each failed attempt to connect. */
+/**
+ * Events for a program that uses the simulated devices. 'up' and 'down' tell whether these can be reached; 'down' also follows each failed
+ * attempt to connect.
+ */
 type ClientEvents = { [kind in EventKind]: [data: Events[kind]] } & { up: []; down: [] }
 
-/** A client of the simulated devices. It waits until they start, and reconnects after they have ended. */
+/** Connects a program to the simulated devices. Waits until they start, and reconnects after they have ended. */
 export class Simulator extends EventEmitter<ClientEvents> {
   readonly #port: number
   #socket?: Socket
@@ -202,7 +208,7 @@ export class Simulator extends EventEmitter<ClientEvents> {
 
   #take(answer: Answer) {
     if ('event' in answer) {
-      // Events wait until the caller has handled the answer that arrived before them.
+      // Delays this event until the caller has handled the answer that arrived before it.
       queueMicrotask(() => this.emit(answer.event, ...([answer.data] as any)))
       return
     }

@@ -1,6 +1,6 @@
 import type { Load } from './link'
 
-/** What the rider and the bike do at a moment. */
+/** What the simulated rider and the bike do at a moment. */
 export interface Ride {
   /** Power in watts, as the trainer measures it. */
   power: number
@@ -21,15 +21,15 @@ export interface Turns {
   at: number
 }
 
-/** Simulates one rider on one bike, which all devices share: a command to any trainer changes the readings of all devices. */
+/** Simulates one rider on one bike for all devices: a command to any trainer changes what every device measures. */
 export class Rider {
   readonly #now: () => number
   readonly #start: number
-  /** Time for which the values below were computed. */
+  /** The moment for which the fields below hold the rider's values. */
   #at = 0
   #isPedalling = true
   #load: Load = { watts: 150 }
-  /** The power changes evenly from `from` to the target, beginning at the time `since`. */
+  /** After a new target, the rider's power changes evenly from `from` to that target, beginning at the time `since`. */
   #change = { from: 0, since: 0 }
   #speed = 0
   #heartRate = 70
@@ -69,7 +69,8 @@ export class Rider {
     this.#at = at
     const cadence = this.#isPedalling ? 90 : 0
     const power = this.#isPedalling ? this.#power() : 0
-    // The wheel turns 3.3 times with each turn of the crank, and has a circumference of 2.096 m: fast enough for any trainer's spin-down.
+    // The wheel turns 3.3 times with each turn of the crank, and has a circumference of 2.096 m. So the simulated rider is fast enough for
+    // the calibration of any trainer.
     this.#speed = towards(cadence * 3.3 * 2.096 * 0.06, this.#speed, passed / 3)
     if (!this.#isPedalling && this.#speed < 1) this.#speed = 0
     this.#heartRate = towards(70 + power * 0.4, this.#heartRate, passed / 40)
@@ -87,7 +88,7 @@ export class Rider {
     }
   }
 
-  /** The power reaches the trainer's target within 1.5 s. */
+  /** The rider's power in watts. It reaches a new target of the trainer within 1.5 s. */
   #power() {
     const { from, since } = this.#change
     const wanted = 'watts' in this.#load ? this.#load.watts : 60 + 440 * this.#load.resistance

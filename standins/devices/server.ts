@@ -10,7 +10,7 @@ export interface RunningSimulation {
   close(): Promise<void>
 }
 
-/** Starts the simulated rider and devices on this port; port 0 takes any free one. */
+/** Starts the simulated rider and devices. Programs reach them on this port; port 0 takes any free one. */
 export async function startSimulation(port = 0, simulation = new Simulation()): Promise<RunningSimulation> {
   const sockets = new Set<Socket>()
   const server = createServer((socket) => {
@@ -33,17 +33,20 @@ export async function startSimulation(port = 0, simulation = new Simulation()): 
   }
 }
 
-/** Serves one connection of a radio or another program. Its end disconnects the devices that were connected over it, and no others. */
+/**
+ * Serves one program that uses the simulated devices. When its connection ends, the devices that it had connected are disconnected, and no
+ * others.
+ */
 function serve(socket: Socket, simulation: Simulation) {
   const send = (answer: Answer) => {
-    // A client that no longer reads its data is disconnected, as if it were out of range.
+    // Disconnects a program that no longer reads its data, as if it were out of the devices' range.
     if (socket.writableLength > 1_000_000) socket.destroy()
     else socket.write(`${JSON.stringify(answer)}\n`)
   }
   let heard = new Set<EventKind>()
   const hear = (event: Event) => {
     if (!heard.has(event.event)) return
-    // A client gets no advertisements of a device that it has connected.
+    // A program doesn't hear a device advertise itself while it's connected to that device.
     if (event.event !== 'advertisement' || !connected.has(event.data.id)) send(event)
   }
 
@@ -106,7 +109,7 @@ function serve(socket: Socket, simulation: Simulation) {
     try {
       answer(JSON.parse(line))
     } catch {
-      // Other input is rejected, as a web page could send requests to this port too.
+      // Input that isn't a call ends the connection, as a web page could send requests to this port too.
       socket.destroy()
     }
   })

@@ -13,7 +13,7 @@ export class Simulation extends EventEmitter<{ event: [event: Event] }> {
   readonly #adapters: Adapters = { bluetooth: true, stick: true }
   readonly #world: World
   readonly #devices: AnyDevice[]
-  /** Devices that are switched on, each with the timer of its advertisements or pages. */
+  /** Devices that are switched on, each with the timer by which it sends its messages. */
   readonly #on = new Map<AnyDevice, NodeJS.Timeout>()
   readonly #everySecond = setInterval(() => this.#tell({ event: 'devices', data: this.states() }), 1000)
 
@@ -22,7 +22,7 @@ export class Simulation extends EventEmitter<{ event: [event: Event] }> {
     super()
     const report = (device: string, text: string) => this.#tell({ event: 'command', data: { time: Date.now(), device, text } })
     this.#world = { rider, refuses: false, isMute: false, report }
-    // Each connected radio and program adds listeners, so their number isn't limited.
+    // Every program that uses the devices listens to these events, so the number of listeners isn't limited.
     this.setMaxListeners(0)
     this.#devices = [...kinds, ...laterKinds].map((Kind) => new Kind(this.#world))
     for (const device of this.#devices.slice(0, kinds.length)) this.#switchOn(device)
@@ -41,7 +41,7 @@ export class Simulation extends EventEmitter<{ event: [event: Event] }> {
     })
   }
 
-  /** Finds a Bluetooth device that is switched on; throws when it's out of reach. */
+  /** Finds a Bluetooth device by its id. Throws when it's switched off, as if it were out of reach. */
   peripheral(id: string) {
     const device = this.#find(id)
     if (device?.road !== 'bluetooth' || !this.#adapters.bluetooth) throw new Error(`No Bluetooth device ${id} is in range`)
@@ -72,7 +72,7 @@ export class Simulation extends EventEmitter<{ event: [event: Event] }> {
     return this.#world.rider.ride()
   }
 
-  /** Runs a command, given as words, and returns the text to print. */
+  /** Runs a command of `npm run simulator`, given as words, and returns the text to print. */
   tell([word, ...names]: string[]): string {
     const { rider } = this.#world
     if (word === 'stop' || word === 'pedal') {
@@ -144,5 +144,5 @@ export class Simulation extends EventEmitter<{ event: [event: Event] }> {
   }
 }
 
-/** Signal strength between -60 and -70 dBm, as of a bike beside the computer. */
+/** Signal strength between -60 and -70 dBm, as from a bike beside the computer. */
 export const signalStrength = () => -60 - Math.floor(Math.random() * 10)

@@ -3,7 +3,10 @@ import multicastDns from 'multicast-dns'
 
 const service = '_wahoo-fitness-tnp._tcp.local'
 
-/** Announces the trainer by mDNS to programs on this computer, and to no others. */
+/**
+ * Announces the simulated trainer to programs on this computer, and to no others, by mDNS: the protocol by which devices in a network find
+ * each other.
+ */
 export function advertise(name: string, port: number, searchPort = 5353) {
   const instance = `${name}.${service}`
   const host = `${name.replaceAll(' ', '-')}.local`
@@ -19,7 +22,7 @@ export function advertise(name: string, port: number, searchPort = 5353) {
     const asked = records.filter((record) =>
       questions.some(({ name, type }) => name === record.name && [record.type, 'ANY'].includes(type)),
     )
-    // A program that asks for the service wants to connect, so it gets all records at once.
+    // A program that asks for trainers also wants to connect, so it gets the trainer's name, port and address at once.
     if (asked.length > 0) network.respond({ answers: asked.includes(records[0]!) ? records : asked })
   })
   return { close: () => new Promise<void>((resolve) => network.destroy(resolve)) }

@@ -1,6 +1,6 @@
 /**
- * A message of the protocol, in both directions. It begins with version, kind, sequence number, result, and the length of the body in
- * two bytes, big-endian.
+ * A message between applications and a trainer in the network. It begins with version, kind, sequence number, result, and the length of the
+ * body in two bytes, the higher one first.
  */
 export interface Frame {
   version: number
@@ -30,7 +30,7 @@ export function encode(kind: number, sequence: number, result: Result, body: Buf
   return Buffer.concat([Buffer.from([1, kind, sequence, result, body.length >> 8, body.length & 0xff]), body])
 }
 
-/** Cuts a stream of bytes into messages. Throws when the bytes don't follow the protocol. */
+/** Cuts the bytes that arrive over the network into messages. Throws when they don't follow the protocol. */
 export class FrameReader {
   #unread = Buffer.alloc(0)
 

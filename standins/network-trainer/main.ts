@@ -1,10 +1,10 @@
-// npm run network-trainer                simulates a trainer that applications on this computer can use over the network
-// npm run network-trainer -- --at-once   reports the power of a target as soon as that is set
+// npm run network-trainer: simulates a trainer that applications on this computer can use over the network. With -- --at-once the trainer
+// reports the power of a target as soon as that is set, without the time that a rider needs to reach it.
 import { advertise } from './advertising'
 import { startNetworkTrainer } from './trainer'
 
 const name = 'Wahoo KICKR 5A3F'
-/** Applications expect the trainer on this port. */
+/** Network port on which applications expect the trainer. */
 const port = 36_866
 
 try {

@@ -1,13 +1,13 @@
 import { type Load, Simulator } from '../devices/link'
 import { Rider } from '../devices/rider'
 
-/** Uses the rider of the simulator while that runs, and otherwise a rider of its own. */
+/** Gives the trainer the same simulated rider as all other devices while these run, and otherwise a rider of its own. */
 export class RiderLink {
   readonly #simulator: Simulator
   readonly #own = new Rider()
   #isOwn?: boolean
 
-  /** @param onChange Called when the rider changes, and with them the counted turns of wheel and cranks. */
+  /** @param onChange Called when the rider's values change, such as power or the counted turns of wheel and crank. */
   constructor(onChange: () => void, simulatorPort?: number) {
     this.#simulator = new Simulator(simulatorPort)
     const change = (isOwn: boolean) => {
@@ -22,7 +22,10 @@ export class RiderLink {
     return this.#simulator.isUp ? await this.#simulator.call('ride') : this.#own.ride()
   }
 
-  /** Sends a command to the rider. Returns false when trainers refuse commands, and undefined when they are muted. */
+  /**
+   * Applies a trainer's command to the rider. Returns false when trainers are set to refuse commands, and undefined when they are set not
+   * to answer.
+   */
   async command(text: string, load?: Load): Promise<boolean | undefined> {
     if (this.#simulator.isUp) {
       return await this.#simulator.call('command', 'network-trainer', text, load).then(

@@ -15,7 +15,7 @@ let simulation: RunningSimulation | undefined
 afterEach(() => simulation?.close())
 
 async function start(isAtOnce = false) {
-  // The rider's time passes five times as fast.
+  // Time passes five times as fast for the simulated rider, so that the test is shorter.
   const rider = new Rider(() => performance.now() * 5)
   const running = await startSimulation(0, new Simulation(undefined, rider))
   simulation = running
@@ -45,10 +45,10 @@ test('the trainer sends measurements, obeys its control point, and rolls out', a
   say(`01 05 00 00 0011 ${measurement} 01`)
   say(`01 05 07 00 0011 ${controlPoint} 01`)
   await expect.poll(() => heard).toEqual(expect.arrayContaining([`010500000010${measurement}`, `010507000010${controlPoint}`]))
-  // The measurement contains the power, then turns of wheel and crank.
+  // The trainer's measurement contains the power, then turns of wheel and crank.
   await expect.poll(() => heard.at(-1)).toMatch(new RegExp(`^01060000001e${measurement}30009600.{20}$`))
   const orders = [
-    // The command for 250 W arrives in two pieces.
+    // The command for 250 W is sent to the trainer in two pieces, which it has to join.
     ['13', '42fa00', 250],
     ['12', '4109', 500],
     ['13', '40ff1f', 280],
@@ -66,7 +66,7 @@ test('the trainer sends measurements, obeys its control point, and rolls out', a
   say(`01 04 01 00 0011 ${controlPoint} 49`)
   await expect.poll(() => heard).toContain(`010600000014${controlPoint}01490100`)
   await expect.poll(() => rider.ride().speed).toBeGreaterThan(37)
-  // After two more measurements the trainer has noticed the speed.
+  // After two more measurements the trainer has noticed the rider's speed.
   heard.length = 0
   await expect.poll(() => heard.length).toBeGreaterThan(1)
   running.tell('stop')

@@ -11,19 +11,19 @@ const controlPoint = Buffer.from('a026e0050a7d4ab397faf1500f9feb8b', 'hex')
 
 /** Milliseconds between measurements. */
 const interval = 250
-/** Lowest speed in km/h from which the trainer rolls out. */
+/** Lowest speed in km/h from which the trainer can be calibrated, by letting its wheel roll on. */
 const spinDownSpeed = 36
 
 export interface TrainerOptions {
-  /** The port to listen on; 0 takes any free one. */
+  /** The network port on which the trainer can be reached; 0 takes any free one. */
   port: number
   simulatorPort?: number
-  /** Reports the power of a target as soon as it's set, so that benchmarks don't measure the rider's delay. */
+  /** Makes the trainer report a new target power at once, so that benchmarks don't measure how long the rider needs to reach it. */
   isAtOnce?: boolean
   report(command: string): void
 }
 
-/** Simulates a trainer that offers its Bluetooth characteristics over the network. */
+/** Simulates a trainer in the network. It offers the same values and commands as over Bluetooth. */
 export async function startNetworkTrainer(options: TrainerOptions) {
   const trainer = new NetworkTrainer(options)
   const server = createServer((socket) => trainer.serve(socket.setNoDelay()))
@@ -47,7 +47,7 @@ class NetworkTrainer {
   readonly #rider: RiderLink
   readonly #timer = setInterval(() => void this.#measure(), interval)
   #spinDown?: SpinDown
-  /** A target that is reported in place of the rider's power until the rider has had the time to reach it. */
+  /** A new target that the trainer already reports as its power, until the rider has had the time to reach it. */
   #target?: { watts: number; until: number }
 
   constructor(private readonly options: TrainerOptions) {
@@ -75,7 +75,7 @@ class NetworkTrainer {
   }
 
   async #measure() {
-    // The simulator may end while it's asked.
+    // The program that simulates the rider may end while it's asked for the rider's values.
     const ride = await this.#rider.ride().catch(() => undefined)
     if (!ride) return
     const { cadence, speed } = ride
@@ -87,7 +87,7 @@ class NetworkTrainer {
     this.#notify(controlPoint, wahooSpinDown(seconds))
   }
 
-  /** Runs a command of the control point. Returns whether it succeeded, or undefined when trainers are muted. */
+  /** Runs a command that was written to the trainer. Returns whether it succeeded, or undefined when trainers are set not to answer. */
   async #obey(bytes: Buffer): Promise<boolean | undefined> {
     const command = wahooCommand(bytes)
     const text = command?.text ?? `command ${bytes.toString('hex')}`
@@ -111,7 +111,7 @@ class Link {
     readonly socket: Socket,
     private readonly obey: (command: Buffer) => Promise<boolean | undefined>,
   ) {
-    // Errors are ignored here, as 'close' follows them.
+    // Errors of the connection are ignored here, as the event 'close' follows them.
     socket.on('error', () => {})
     socket.on('data', (bytes) => {
       try {
@@ -146,7 +146,7 @@ class Link {
     if (characteristic !== controlPoint) return result.notSupported
     if (value.length === 0) return result.writeFailed
     const isDone = await this.obey(value)
-    // The write has to be confirmed before the answer is sent.
+    // The trainer confirms the written command first, and then sends the answer as a notification.
     if (isDone !== undefined) setImmediate(() => this.notify(controlPoint, wahooAnswer(value[0]!, isDone)))
     return result.success
   }

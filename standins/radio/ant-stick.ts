@@ -1,7 +1,7 @@
 import { type Clock, systemClock } from '../../src/core/clock'
 import type { Page } from '../devices/link'
 
-/** Message ids and response codes, with their names from the description of the protocol. */
+/** Message ids and response codes of an ANT stick, with the names that the description of its protocol gives them. */
 const message = {
   channelEvent: 0x01,
   version: 0x3e,
@@ -48,48 +48,48 @@ type Code = (typeof code)[keyof typeof code]
 
 const channelCount = 8
 const networkCount = 8
-/** The radio frequency of ANT+, in MHz above 2400. */
+/** The radio frequency of ANT+ devices, in MHz above 2400. */
 const antPlus = 57
 const longestFrame = 45
-/** Missed messages in a row after which a channel searches again. */
+/** After so many missed messages in a row, a channel of the stick searches for its device again. */
 const missesBeforeSearch = 8
 
 interface Channel {
   type: number
   network: number
-  /** True for a channel that reports every matching device, and never stays with one. */
+  /** True for a channel that searches in the background: it reports every matching device, and never stays with one. */
   isBackground: boolean
-  /** The device that the channel looks for. A field that is 0 matches every device. */
+  /** The device for which this channel of the stick searches. A field that is 0 matches every device. */
   id?: { deviceNumber: number; deviceType: number; transmissionType: number }
   /** Time between messages, in 1/32768 s. */
   period: number
   frequency: number
-  /** Search timeouts in units of 2.5 s; 255 means none. The slow search follows the fast one. */
+  /** How long this channel searches for its device, in units of 2.5 s; 255 means without end. A slow search follows the fast one. */
   timeouts: { fast: number; slow: number }
   state: 'assigned' | 'searching' | 'tracking' | 'closing'
-  /** Id of the device whose messages the channel receives. */
+  /** Id of the device whose messages this channel of the stick receives. */
   device?: string
   misses: number
-  /** An acknowledged page that waits for the device's next message, as the device listens only after sending. */
+  /** Eight bytes for the device, which has to confirm them. They wait for the device's next message, as it listens only after sending. */
   outgoing?: { page: Buffer; isSent: boolean }
-  /** Cancels the timer of the channel's current state. */
+  /** Cancels the timer that would change the channel's state. */
   stopWaiting(): void
 }
 
-/** Simulates the chip of an ANT stick: takes frames of the host and answers with frames. */
+/** Simulates the chip of an ANT stick, which takes commands of a computer as bytes and answers with bytes. */
 export class AntStick {
   readonly #channels = new Map<number, Channel>()
   readonly #networks = new Set<number>()
   #isExtended = false
-  /** True in scan mode: channel 0 receives all devices, and no other channel can be open. */
+  /** True while the stick receives all ANT+ devices on channel 0. No other channel can be open then. */
   #isScanning = false
   #isStarting = false
   #stopStarting = () => {}
   #unread = Buffer.alloc(0)
 
   /**
-   * @param toHost Sends a frame to the host.
-   * @param acknowledge Sends a page to a device. False when the device doesn't acknowledge it.
+   * @param toHost Sends bytes to the computer. @param acknowledge Sends eight bytes to a device. False when the device doesn't confirm
+   * them.
    */
   constructor(
     private readonly toHost: (frame: Buffer) => void,
@@ -97,7 +97,7 @@ export class AntStick {
     private readonly clock: Clock = systemClock,
   ) {}
 
-  /** Handles bytes of the host, which may contain several frames or a part of one. */
+  /** Handles bytes from the computer, which may contain several commands or a part of one. */
   write(bytes: Buffer) {
     this.#unread = Buffer.concat([this.#unread, bytes])
     while (this.#unread.length > 1) {
@@ -106,13 +106,13 @@ export class AntStick {
       if (mayBeFrame && this.#unread.length < end) return
       const frame = this.#unread.subarray(0, end)
       const isFrame = mayBeFrame && frame.reduce((sum, byte) => sum ^ byte) === 0
-      // After invalid bytes, the next frame may begin at any byte.
+      // After invalid bytes, the next command may begin at any byte.
       this.#unread = this.#unread.subarray(isFrame ? end : 1)
       if (isFrame && !this.#isStarting) this.#take(frame[2]!, frame.subarray(3, -1))
     }
   }
 
-  /** Receives a page that a device has sent. */
+  /** Receives a message of eight bytes that a device has sent. */
   hear({ id, channel: sender, page }: Page) {
     for (const [number, channel] of this.#channels) {
       const { id: wanted, state, isBackground } = channel
@@ -121,7 +121,7 @@ export class AntStick {
       const fits = (['deviceNumber', 'deviceType', 'transmissionType'] as const).every((part) => [0, sender[part]].includes(wanted[part]))
       if (!fits) continue
       if (!isBackground && !this.#isScanning) {
-        // A channel receives a device only if both have the same period.
+        // A channel of the stick receives a device only if both are set to the same time between messages.
         if (channel.period !== sender.period || (channel.device ?? id) !== id) continue
         this.#track(number, channel, id)
       }
@@ -131,7 +131,7 @@ export class AntStick {
     }
   }
 
-  /** Restarts the chip with empty settings. It ignores all frames until it has sent its start-up message. */
+  /** Restarts the stick's chip without any settings. It ignores all commands until it has sent its start-up message. */
   reset(reason = 0) {
     this.stop()
     this.#networks.clear()
@@ -161,7 +161,8 @@ export class AntStick {
   #tell(number: number, id?: number) {
     const channel = this.#channels.get(number)
     if (id === message.capabilities) {
-      // Capabilities: acknowledged messages, search lists, low-priority search; extended messages, scan mode, extended assignment.
+      // What the stick's chip can do: acknowledged messages, search lists, low-priority search; extended messages, scan mode, extended
+      // assignment.
       return this.#send(id, channelCount, networkCount, 0x00, 0xba, 0x36, 0x00)
     }
     if (id === message.version) return this.#send(id, ...Buffer.from('SIM1.00\0\0\0\0'))
@@ -176,7 +177,7 @@ export class AntStick {
     this.#send(message.response, number, message.request, code.invalidMessage)
   }
 
-  /** Handles a command that configures a channel. Returns the response code, or undefined when an event follows instead. */
+  /** Handles a command that configures a channel of the stick. Returns the response code, or undefined when an event follows instead. */
   #configure(id: number, number: number, data: Buffer): Code | undefined {
     if (id === message.networkKey) {
       if (data.length !== 8) return code.invalidMessage
@@ -210,13 +211,13 @@ export class AntStick {
     const isOpen = channel.state !== 'assigned'
     switch (id) {
       case message.unassign:
-        // The channel can't be unassigned while it closes either, but only after its closing event.
+        // While a channel closes it can't be unassigned either, but only after the event that it's closed.
         if (isOpen) return code.wrongState
         this.#channels.delete(number)
         return code.noError
       case message.channelId:
         if (isOpen) return code.wrongState
-        // The highest bit of the device type asks for devices in pairing mode, which changes nothing here.
+        // The highest bit of this byte asks for devices in pairing mode, which makes no difference for the simulated ones.
         channel.id = { deviceNumber: data.readUInt16LE(), deviceType: data[2]! & 0x7f, transmissionType: data[3]! }
         return code.noError
       case message.period:
@@ -247,7 +248,7 @@ export class AntStick {
         if (channel.state !== 'searching' && channel.state !== 'tracking') return code.wrongState
         channel.stopWaiting()
         channel.state = 'closing'
-        // The channel closes at the end of its period.
+        // The channel closes only when its device would send the next message.
         channel.stopWaiting = this.clock.after((channel.period / 32768) * 1000, () => this.#closed(number, channel))
         return code.noError
       case message.acknowledged:
@@ -304,7 +305,7 @@ export class AntStick {
     this.#event(number, isAcknowledged ? code.transferCompleted : code.transferFailed)
   }
 
-  /** Reports that the page which waits to be sent has failed. */
+  /** Reports that the bytes which waited to be sent to a device haven't arrived. */
   #fail(number: number, channel: Channel) {
     if (!channel.outgoing) return
     channel.outgoing = undefined
@@ -330,7 +331,7 @@ export class AntStick {
   }
 }
 
-/** Minimum number of bytes that a message has after the channel number. */
+/** Minimum number of bytes after the channel number, for each command to the stick. */
 const lengths: Record<number, number> = {
   [message.unassign]: 0,
   [message.assign]: 2,

@@ -1,15 +1,15 @@
 import type { Place, Property, Service } from '../devices/link'
 
-/** An entry of a peripheral's attribute table. Hosts read the table from its beginning to its end. */
+/** An entry of the table in which a Bluetooth device lists its services and their values. Other computers read it from beginning to end. */
 export interface Attribute {
   handle: number
-  /** UUID of the attribute's type. Its bytes are little-endian, as the radio sends them. */
+  /** UUID that tells what kind of table entry this is. Its lowest byte comes first, as the radio sends it. */
   type: Buffer
-  /** The value of a declaration, which describes a service or a characteristic. */
+  /** The entry's value, if the entry describes a service or a characteristic. */
   declares?: Buffer
-  /** The last handle that belongs to a service. */
+  /** For a service: number of the last table entry that belongs to it. */
   end?: number
-  /** The characteristic to which a value or its notification switch belongs. */
+  /** The characteristic to which this table entry belongs, if it holds a value or switches the value's notifications. */
   place?: Omit<Place, 'id'>
   properties?: Property[]
 }
@@ -18,7 +18,7 @@ export const attributeType = { service: uuidBytes('2800'), characteristic: uuidB
 
 const propertyBits: Record<Property, number> = { read: 0x02, writeWithoutResponse: 0x04, write: 0x08, notify: 0x10, indicate: 0x20 }
 
-/** Builds the attribute table of a peripheral with these services. */
+/** Builds the table in which a Bluetooth device with these services lists them and their values. */
 export function attributesOf(services: Service[]): Attribute[] {
   const attributes: Attribute[] = []
   const add = (attribute: Omit<Attribute, 'handle'>) => {

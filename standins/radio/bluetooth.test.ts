@@ -16,7 +16,7 @@ afterEach(async () => {
   await simulation.close()
 })
 
-/** Starts a Bluetooth search like an application. */
+/** Starts a search for Bluetooth devices with these services, as an application does. */
 async function search(...services: string[]) {
   const noble = new Noble(bluetoothBindings(simulation.port))
   radios.add(noble)
@@ -32,7 +32,7 @@ async function find(noble: Noble, name: string): Promise<Peripheral> {
   }
 }
 
-/** Connects a device and collects all notifications that it sends. */
+/** Connects a Bluetooth device and collects all notifications that it sends. */
 async function connect(peripheral: Peripheral) {
   await peripheral.connectAsync()
   const { characteristics } = await peripheral.discoverAllServicesAndCharacteristicsAsync()
@@ -82,7 +82,7 @@ test("a trainer holds the power that it's set to", async () => {
     await expect.poll(() => [command, ...trainer.heard]).toEqual([command, ...expected])
   }
   await trainer.listen('2ad2')
-  // The last four bytes of the notification are 90 rpm and 250 W.
+  // The last four bytes of the trainer's notification are 90 rpm and 250 W.
   await expect.poll(() => trainer.heard.at(-1)).toMatch(/^2ad2 4400....b400fa00$/)
 
   simulation.tell('refuse')

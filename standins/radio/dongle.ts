@@ -1,7 +1,7 @@
 import type { Advertisement, Simulator } from '../devices/link'
 import { type Attribute, attributesOf, attributeType, uuidBytes } from './attributes'
 
-/** Result codes with the numbers of the dongle's manual. Codes from 0x0400 on come from the peripheral. */
+/** Result codes of the Bluetooth dongle, with the numbers of its manual. Codes from 0x0400 on come from the connected device. */
 const result = {
   success: 0,
   invalidParameter: 0x0180,
@@ -17,7 +17,10 @@ const result = {
   unlikelyError: 0x040e,
 } as const
 
-/** Class and number of each event. A response has the class and number of its command. */
+/**
+ * Events that the dongle sends. Each is named by two numbers: that of its group and its own. The answer to a command has the command's two
+ * numbers.
+ */
 const event = {
   protocolError: [0, 6],
   status: [3, 0],
@@ -29,7 +32,7 @@ const event = {
   scanResponse: [6, 0],
 } as const
 
-/** Reasons for which a value is sent. */
+/** Tells the computer why the dongle sends a device's value. */
 const valueType = { read: 0, notify: 1, indicate: 2, readByType: 3 }
 
 const maxConnections = 3
@@ -37,7 +40,7 @@ const randomAddress = 1
 const notBonded = 0xff
 const longestAdvertisement = 31
 
-/** Commands of the dongle by class and number. */
+/** Commands to the dongle. Each is named by two numbers: that of its group and its own. */
 const command = {
   hello: '0 1',
   getInfo: '0 8',
@@ -57,7 +60,7 @@ const command = {
 interface Link {
   readonly id: string
   readonly attributes: Attribute[]
-  /** True while the peripheral carries out a procedure; it can do only one at a time. */
+  /** True while the Bluetooth device reads or writes a value or lists its services; it can do only one of these at a time. */
   isBusy: boolean
 }
 
@@ -69,11 +72,11 @@ export class BluetoothDongle {
   /** Connections by their handles. */
   readonly #links = new Map<number, Link>()
   #isScanning = false
-  /** The connection that waits until its peripheral is heard. */
+  /** The connection that the dongle begins as soon as it hears the device. */
   #connecting?: { id: string; handle: number; parameters: Buffer; isHeard?: boolean }
   #unread = Buffer.alloc(0)
 
-  /** @param toHost Sends a packet to the host. */
+  /** @param toHost Sends bytes to the computer. */
   constructor(
     private readonly toHost: (packet: Buffer) => void,
     private readonly simulator: Simulator,
@@ -97,12 +100,12 @@ export class BluetoothDongle {
     })
   }
 
-  /** Handles bytes of the host, which may contain several packets or a part of one. */
+  /** Handles bytes from the computer, which may contain several commands or a part of one. */
   write(bytes: Buffer) {
     this.#unread = Buffer.concat([this.#unread, bytes])
     while (this.#unread.length >= 4) {
       const end = 4 + this.#unread[1]!
-      // The first byte of a command is 0.
+      // Every command to the dongle begins with the byte 0.
       const isCommand = this.#unread[0] === 0
       if (isCommand && this.#unread.length < end) return
       const packet = this.#unread.subarray(0, end)
@@ -118,10 +121,10 @@ export class BluetoothDongle {
     run((...fields) => this.#send(0, group, number, fields), parameters)
   }
 
-  /** Handlers of the commands, each with the minimum length of its parameters. */
+  /** Functions that carry out the dongle's commands, each with the minimum length of the command's parameters. */
   readonly #commands: { [name: string]: [length: number, run: (respond: Respond, parameters: Buffer) => void] } = {
     [command.hello]: [0, (respond) => respond()],
-    // The answer is firmware 1.3.2, build 122.
+    // The dongle answers that it has firmware 1.3.2, build 122.
     [command.getInfo]: [0, (respond) => respond(word(1), word(3), word(2), word(122), word(3), 1, 1)],
 
     [command.discover]: [
@@ -148,7 +151,7 @@ export class BluetoothDongle {
         const handle = [...Array(maxConnections).keys()].find((handle) => !this.#links.has(handle))
         if (this.#connecting || this.#find(id)) return respond(word(result.wrongState), 0)
         if (handle === undefined) return respond(word(result.outOfMemory), 0)
-        // The dongle stops scanning, as it can't scan and connect at the same time.
+        // The dongle stops its search for devices, as it can't search and connect at the same time.
         this.#isScanning = false
         this.#connecting = { id, handle, parameters: Buffer.from(parameters) }
         respond(word(result.success), handle)
@@ -202,7 +205,7 @@ export class BluetoothDongle {
           const { place, properties, declares } = attribute
           if (!declares && !properties!.includes('read')) return result.readNotPermitted
           const value = declares ?? Buffer.from(await this.simulator.call('read', { id, ...place! }), 'hex')
-          // The value itself tells the host that the procedure has ended, so no other event follows.
+          // The value itself tells the computer that reading has ended, so no other event follows.
           return () => this.#value(parameters[0]!, attribute, valueType.read, value)
         }),
     ],
@@ -224,13 +227,13 @@ export class BluetoothDongle {
         const place = link?.attributes[parameters.readUInt16LE(1) - 1]?.place
         respond(parameters[0]!, word(link ? result.success : result.notConnected))
         const value = parameters.subarray(4, 4 + parameters[3]!).toString('hex')
-        // A write without response: the host doesn't learn whether it arrived.
+        // Writes a value to a device without waiting for a response. The computer doesn't learn whether it arrived.
         if (link && place) this.simulator.call('write', { id: link.id, ...place }, value, true).catch(() => {})
       },
     ],
   }
 
-  /** Sends the attributes in a range one by one, then an event that the list is complete. */
+  /** Sends a part of the list of a device's services and values, one by one, and then an event that the list is complete. */
   #list(respond: Respond, parameters: Buffer, tell: (connection: number, attribute: Attribute) => void) {
     const connection = parameters[0]!
     const start = parameters.readUInt16LE(1)
@@ -241,7 +244,7 @@ export class BluetoothDongle {
     this.#complete(link, connection, result.success)
   }
 
-  /** Starts a procedure for a single attribute, such as reading its value, and reports the result. */
+  /** Starts work on a single value of a device, such as reading it, and reports the result. */
   async #ask(respond: Respond, parameters: Buffer, question: (link: Link, attribute: Attribute) => Promise<number | (() => void)>) {
     const connection = parameters[0]!
     const handle = parameters.readUInt16LE(1)
@@ -282,7 +285,7 @@ export class BluetoothDongle {
       const interval = parameters.subarray(7, 9)
       const timeout = parameters.subarray(11, 13)
       const latency = parameters.subarray(13, 15)
-      // Flags: the connection exists, and has just been made.
+      // These bits say that the connection to the device exists, and that it has just been made.
       this.#tell(event.status, handle, 0b101, parameters.subarray(0, 7), interval, timeout, latency, notBonded)
     } catch {
       connecting.isHeard = false
@@ -314,7 +317,7 @@ export class BluetoothDongle {
     const isShort = about.length + called.length <= longestAdvertisement
     const send = (kind: number, data: Buffer) =>
       this.#tell(event.scanResponse, rssi & 0xff, kind, uuidBytes(id), randomAddress, notBonded, counted(data))
-    // A name that doesn't fit into the advertisement is sent in the scan response.
+    // A device's name that doesn't fit into its advertisement is sent in a second message.
     send(0, isShort ? Buffer.concat([about, called]) : about)
     if (!isShort) send(4, called)
   }
@@ -329,11 +332,11 @@ export class BluetoothDongle {
   }
 }
 
-/** Encodes a number as two bytes, little-endian. */
+/** Encodes a number as two bytes, the lower one first. */
 const word = (value: number) => Buffer.from([value & 0xff, value >> 8])
 
-/** Prefixes bytes with a byte that holds their number. */
+/** Puts one more byte in front of these bytes, which says how many they are. */
 const counted = (bytes: Buffer) => Buffer.concat([Buffer.from([bytes.length]), bytes])
 
-/** Tells whether an attribute has the type that a request names after its range. */
+/** Tells whether an entry in a device's list has the type that a command asks for. */
 const isOfType = (type: Buffer, parameters: Buffer) => type.equals(parameters.subarray(6, 6 + parameters[5]!))

@@ -1,8 +1,9 @@
 /*
- * Simulated radios of a computer near the simulated rider. A development build loads this module in place of the real ones when the
- * environment variable GF_RADIO names it, as `npm start` does: by the address of `dist/node/standin-radio.js`, or of this file where
- * TypeScript is understood. The simulated devices answer on the port that GF_SIMULATOR names. They may start later and end earlier
- * than the process that loads this module: without them Bluetooth is switched off, and no stick is plugged in.
+ * Simulates the radios of a computer: a Bluetooth adapter, an ANT stick and a Bluetooth dongle, which reach the simulated devices. A
+ * development build loads this module in place of the code for real radios when the environment variable GF_RADIO names it, as `npm
+ * start` does: by the address of `dist/node/standin-radio.js`, or of this file where TypeScript is understood. The simulated devices
+ * answer on the port that GF_SIMULATOR names. They may start later and end earlier than the process that loads this module: without
+ * them Bluetooth is switched off, and no stick is plugged in.
  *
  *     const radio: SimulatedRadio = await import(process.env.GF_RADIO)
  *     const noble = new Noble(radio.bluetoothBindings())
@@ -33,9 +34,12 @@ import { SimulatedUsb, type Usb } from './usb'
 export type { SerialPort, SerialPorts } from './serial'
 export type { Usb, UsbDevice } from './usb'
 
-/** Simulated radios. Each function accepts the port of the simulated devices, for tests that start their own. */
+/**
+ * Replacements for this computer's radios. Each function accepts the port on which the simulated devices answer, for tests that start their
+ * own.
+ */
 export interface SimulatedRadio {
-  /** Returns a Bluetooth adapter for the constructor of the library's class. */
+  /** Returns a simulated Bluetooth adapter, which is passed to the constructor of the Bluetooth library noble. */
   bluetoothBindings(port?: number): unknown
   usbPorts(port?: number): Usb & { close(): void }
   serialPorts(port?: number): SerialPorts

@@ -9,7 +9,7 @@ beforeEach(async () => {
 })
 afterEach(() => simulation.close())
 
-/** Opens a dongle and collects the packets that it sends, each as a line of hexadecimal text. */
+/** Opens the serial port of a Bluetooth dongle and collects what the dongle sends, each message as a line of hexadecimal text. */
 async function openDongle() {
   const { SerialPort } = serialPorts(simulation.port)
   const [{ path }] = (await SerialPort.list()) as [{ path: string }]
@@ -25,7 +25,7 @@ async function openDongle() {
     }
     return list
   }
-  /** Sends a command and waits for packets that begin with these answers. Returns all packets that arrived. */
+  /** Sends a command to the dongle and waits for messages that begin with these answers. Returns all messages that arrived. */
   const ask = async (command: string, ...answers: string[]) => {
     heard = ''
     port.write(Buffer.from(command.replaceAll(' ', ''), 'hex'))
@@ -42,13 +42,14 @@ test('a host finds the dongle, resets it and scans', async () => {
   const { SerialPort } = serialPorts(simulation.port)
   expect(await SerialPort.list()).toEqual([expect.objectContaining({ manufacturer: 'Bluegiga', vendorId: '2458' })])
   const { ask } = await openDongle()
-  // The host disconnects all devices, ends the current procedure, says hello, asks for the version, and sends a command in two pieces.
+  // Sends the dongle's first commands, as an application does: disconnects all devices, ends what is in progress, says hello, and asks for
+  // the version. Then sends a command in two pieces.
   expect(await ask('00 01 03 00 00', '00 03 03 00 00 8601')).toHaveLength(1)
   await ask('00 00 06 04', '00 02 06 04 8101')
   await ask('00 00 00 01 00 00', '00 00 00 01')
   await ask('00 08', '00 0c 00 08')
   await ask(startScan, '00 02 06 02 0000')
-  // The packet contains signal strength, flags, the service for fitness machines, and the name.
+  // The trainer's advertisement contains signal strength, flags, the Bluetooth service for fitness machines, and the name.
   const advertisement = `80 20 06 00 .. 00 114700 0000c0 01 ff 15 020106 03032618 0d09 ${Buffer.from('Trainer 4711').toString('hex')}`
   await ask('', advertisement)
   await ask('00 00 07 00', '80 02 00 06 8401')
@@ -70,7 +71,7 @@ test("a strap is connected, lists its attributes, and sends its heart rate until
   const services = await ask('00 08 04 01 00 0100 ffff 02 0028', '80 05 04 01 00 0000')
   expect(services.slice(1, 3)).toEqual(['80080402000100040002' + '0d18', '80080402000500080002' + '0f18'])
   const characteristics = await ask('00 08 04 02 00 0100 ffff 02 0328', '80 05 04 01 00 0000')
-  // The characteristic can notify, and its value has handle 3.
+  // This characteristic of the trainer can send notifications, and its value has the number 3.
   expect(characteristics[1]).toBe('800a0405000200030510' + '0300372a')
 
   await ask('00 03 04 04 00 0700', '80 06 04 05 00 0700 00 01 55')
@@ -87,7 +88,7 @@ test('a trainer accepts commands, and a second request before the first has ende
   await ask('00 0f 06 03 114700 0000c0 01 1800 6801 c800 0000', '80 10 03 00')
   const [first, second] = await ask('00 03 04 04 00 0300 00 03 04 04 00 0300', '80 .. 04 05 00 0300')
   expect({ first, second }).toEqual({ first: '0003040400' + '0000', second: '0003040400' + '8101' })
-  // The control point rejects commands until its indications are switched on.
+  // The trainer rejects commands until the application has subscribed to its answers.
   await ask('00 05 04 05 00 0c00 01 00', '80 05 04 01 00 0e04 0c00')
   await ask('00 06 04 05 00 0d00 02 0200', '80 05 04 01 00 0000 0d00')
   await ask('00 05 04 05 00 0c00 01 00', '80 08 04 05 00 0c00 02 03 800001')

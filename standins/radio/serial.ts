@@ -2,7 +2,7 @@ import { Duplex } from 'node:stream'
 import { Simulator } from '../devices/link'
 import { BluetoothDongle } from './dongle'
 
-/** The part of the package 'serialport' that the application uses for a dongle. */
+/** The part of the npm package 'serialport' that the application uses for a Bluetooth dongle. */
 export interface SerialPorts {
   SerialPort: {
     list(): Promise<{ path: string; manufacturer?: string; vendorId?: string; productId?: string }[]>
@@ -11,7 +11,7 @@ export interface SerialPorts {
 }
 export interface SerialPort extends Duplex {
   readonly isOpen: boolean
-  /** Opens the port and calls the callback; without one, 'open' or 'error' is emitted. */
+  /** Opens the serial port and calls the callback. Without a callback, the event 'open' or 'error' tells the result. */
   open(opened?: Opened): void
   close(closed?: Opened): void
 }
@@ -19,7 +19,7 @@ type Opened = (error: Error | null) => void
 
 const path = process.platform === 'win32' ? 'COM3' : '/dev/ttyACM0'
 
-/** Simulates the serial ports of a computer: there's a Bluetooth dongle while the simulator's Bluetooth is switched on. */
+/** Simulates the serial ports of a computer. There's a Bluetooth dongle at one of them while the simulated Bluetooth is switched on. */
 export function simulatedPorts(simulatorPort?: number): SerialPorts {
   return {
     SerialPort: class extends SimulatedPort {
@@ -41,14 +41,14 @@ export function simulatedPorts(simulatorPort?: number): SerialPorts {
 class SimulatedPort extends Duplex {
   #simulator?: Simulator
   #dongle?: BluetoothDongle
-  /** Runs once the port is open, and sends what was written before. */
+  /** Called once the serial port is open: sends what was written before that. */
   #whenOpen = () => {}
 
   constructor(
     readonly path: string,
     private readonly simulatorPort?: number,
   ) {
-    // The port can be opened again after it was closed.
+    // Keeps the stream usable after its end, as the serial port can be opened again.
     super({ autoDestroy: false })
   }
 

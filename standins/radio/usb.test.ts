@@ -15,7 +15,7 @@ afterEach(async () => {
   await simulation.close()
 })
 
-/** Cuts the bytes that a host receives into messages, written as "id data". */
+/** Cuts the bytes that an ANT stick sends into messages, written as "id data". */
 function reader(heard: string[]) {
   let unread = Buffer.alloc(0)
   return (bytes: Buffer) => {
@@ -29,7 +29,7 @@ function reader(heard: string[]) {
   }
 }
 
-/** Encodes a message that is written as "id data". */
+/** Encodes a message to the ANT stick, given as "id data". */
 function frame(text: string) {
   const [id, data = ''] = text.split(' ')
   const bytes = Buffer.from(`a4${(data.length / 2).toString(16).padStart(2, '0')}${id}${data}`, 'hex')
@@ -47,7 +47,7 @@ async function open() {
   return device!
 }
 
-/** Collects messages until the stick is unplugged. */
+/** Collects the messages of an ANT stick until it's unplugged. */
 async function listen(device: UsbDevice, heard: string[]) {
   const take = reader(heard)
   for (;;) {
@@ -68,7 +68,7 @@ test('a host finds the sensors, and asks one of them for its manufacturer', asyn
   await write('4d 0054', '46 000000000000000000')
   await expect.poll(() => heard).toEqual(['54 080800ba3600', '40 004600'])
 
-  // A background search can run beside the channel of a sensor.
+  // The stick can search for devices in the background while another channel receives a sensor.
   await write('42 00400001', '51 0000000000', '45 0039', '66 0001', '63 00ff', '44 0000', '4b 00')
   await expect.poll(() => heard).toContainEqual(expect.stringMatching(/^4e 0010..ff5a.{8}8039300b05$/))
   await expect.poll(() => heard).toContainEqual(expect.stringMatching(/^4e 00.{16}80a05b7a01$/))
@@ -97,7 +97,7 @@ test('a stick and a Bluetooth dongle are plugged in and unplugged', async () => 
 
 const sender = { deviceNumber: 12345, deviceType: 11, transmissionType: 5, period: 8182 }
 const page = { id: 'meter', channel: sender, page: '1001ff5afa00fa00' }
-/** Commands that assign a channel to the sensor and open it. */
+/** Commands that make the ANT stick receive the sensor on a channel. */
 const openChannel = (number: string) => [`42 ${number}0000`, `51 ${number}39300b05`, `43 ${number}f61f`, `45 ${number}39`, `4b ${number}`]
 
 function startStick() {
@@ -143,7 +143,7 @@ test('a stick loses a silent sensor, searches for it, and finally closes the cha
   stick.hear(page)
   expect(heard).toEqual(['4e 011001ff5afa00fa00'])
 
-  // The sensor listens only after sending a message, and this one doesn't acknowledge the page.
+  // The sensor listens only after sending a message. It doesn't confirm the bytes that the stick sends it then.
   expect(ask('4f 0146ffffffff045001')).toEqual([])
   stick.hear(page)
   await expect.poll(() => heard).toEqual(['4e 011001ff5afa00fa00', '40 010106'])

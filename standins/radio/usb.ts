@@ -2,7 +2,7 @@ import type { usb } from 'usb'
 import { Simulator } from '../devices/link'
 import { AntStick } from './ant-stick'
 
-/** The part of the package's device class that the application uses for an ANT stick. */
+/** The part of the npm package 'usb' that the application uses for a plugged-in ANT stick. */
 export type UsbDevice = Pick<
   Awaited<ReturnType<typeof usb.getDevices>>[number],
   | 'vendorId'
@@ -20,19 +20,21 @@ export type UsbDevice = Pick<
 >
 type PlugListener = (event: { device: Pick<UsbDevice, 'vendorId' | 'productId'> }) => void
 
-/** The part of the package's `usb` object that the application uses for an ANT stick. */
+/** The part of the npm package 'usb' that the application uses to find an ANT stick. */
 export interface Usb {
-  /** Returns new objects each time. Objects with the same `handle` stand for the same device. */
+  /** Lists the plugged-in devices as new objects each time. Objects with the same `handle` stand for the same device. */
   getDevices(): Promise<UsbDevice[]>
   addEventListener(type: 'connect' | 'disconnect', listener: PlugListener): void
   removeEventListener(type: 'connect' | 'disconnect', listener: PlugListener): void
 }
 
-/** Simulates the USB ports of a computer: an ANT stick is plugged in while the simulator says so. */
+/**
+ * Simulates the USB ports of a computer. An ANT stick is plugged in there, unless a developer has unplugged it with `npm run simulator`.
+ */
 export class SimulatedUsb implements Usb {
   readonly #simulator: Simulator
   readonly #listeners = { connect: new Set<PlugListener>(), disconnect: new Set<PlugListener>() }
-  /** Settles once the simulator has told whether a stick is plugged in. */
+  /** Settles once it's known whether the simulated ANT stick is plugged in. */
   readonly #isKnown: Promise<void>
   #stick?: Stick
   #plugged = 0
@@ -64,7 +66,7 @@ export class SimulatedUsb implements Usb {
     this.#listeners[type].delete(listener)
   }
 
-  /** Ends the connection to the simulator. The real package has no such method. */
+  /** Ends the connection to the simulated devices. The real npm package has no such method. */
   close() {
     this.#simulator.close()
     this.#stick?.unplug()
@@ -79,8 +81,8 @@ export class SimulatedUsb implements Usb {
   }
 
   /**
-   * Reports that the Bluetooth dongle was plugged in or unplugged. It isn't in the list of devices, as its driver makes it a serial
-   * port.
+   * Reports that the Bluetooth dongle was plugged in or unplugged. The list of USB devices doesn't contain it, as its driver makes it a
+   * serial port.
    */
   #plugDongle(isThere: boolean) {
     if (isThere === this.#hasDongle) return
@@ -93,10 +95,10 @@ export class SimulatedUsb implements Usb {
   }
 }
 
-/** The stick itself, which several device objects can stand for. */
+/** A plugged-in ANT stick. Several objects of the npm package 'usb' can stand for the same one. */
 class Stick {
   readonly chip: AntStick
-  /** True while the driver of Linux holds the stick, which it takes for a serial port. */
+  /** True while Linux's own driver holds the stick, which it takes for a serial port. */
   hasDriver = process.platform === 'linux'
   claimedBy?: StickDevice
   isGone = false
@@ -110,7 +112,7 @@ class Stick {
   ) {
     this.chip = new AntStick(
       (frame) => {
-        // Bytes beyond 64 KB are dropped if the host doesn't read.
+        // Drops further bytes of the stick once 64 KB are waiting for a computer that doesn't read them.
         if (this.#unread.length < 65_536) this.#unread = Buffer.concat([this.#unread, frame])
         this.#reader?.deliver()
       },
@@ -118,7 +120,7 @@ class Stick {
     )
   }
 
-  /** Reads up to `length` bytes: several frames at once, or a part of one. */
+  /** Reads up to `length` bytes of the stick, which may contain several messages or a part of one. */
   async read(length: number, timeout: number): Promise<Uint8Array> {
     if (this.#reader) throw new Error('transferIn error: endpoint already in use')
     if (this.#unread.length === 0) {
@@ -149,7 +151,9 @@ class Stick {
 
 const cancelled = 'transfer was cancelled'
 
-/** A device object of the package. What one object has opened and claimed, other objects of the same stick haven't. */
+/**
+ * An object that stands for the ANT stick, as in the npm package 'usb'. The stick has to be opened and claimed with each such object anew.
+ */
 class StickDevice implements UsbDevice {
   readonly vendorId = 0x0fcf
   readonly productId = 0x1009

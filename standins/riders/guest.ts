@@ -10,10 +10,10 @@ import { PlayerStage } from '../../src/player/commands'
 
 const log = { log() {}, logWithIndexing() {}, logWithoutIndexing() {} }
 const ftp = 220
-/** Target of the workout in watts and in percent of the FTP. The guest's power varies around it. */
+/** The power in watts and in percent of the FTP that the workout asks for. The simulated rider's power varies around it. */
 const target = { leftWatts: 165, rightWatts: 165, leftPercent: 75, rightPercent: 75 }
 
-/** A simulated rider in a group, with the application's group code but without screen, player and camera. */
+/** A simulated rider in a group ride. It uses the application's code for groups, but has no screen and no camera. */
 export class Guest {
   stage: PlayerStage | null = null
   /** Index of the workout's next second. */
@@ -64,15 +64,15 @@ export class Guest {
     return result
   }
 
-  /** Starts or pauses the workout. Only the host of the group can do that. */
+  /** Starts or pauses the group's workout. Only the host of the group can do that. */
   press(stage: PlayerStage) {
     if (this.group.isMaster) this.#be(stage)
   }
 
-  /** Starts riding: plays each second of the workout once the host allows it. */
+  /** Starts riding: plays each second of the workout once the host of the group allows it. */
   ride() {
     const { group, tick } = this
-    // Each guest's power rises and falls at other moments.
+    // The power of each simulated rider rises and falls at other moments.
     const swing = 12 * Math.sin(this.#seconds++ / 7 + this.memberId)
     const watts = this.stage === PlayerStage.Paused ? 0 : Math.round(target.leftWatts + swing)
     group.onDeviceStateChanged({

@@ -1,5 +1,5 @@
-// npm run simulator            shows what the simulated devices measure, and each command that they get
-// npm run simulator -- WORDS   controls them. WORDS are: stop, pedal, refuse, mute, obey, on NAME, off NAME
+// npm run simulator shows what the simulated devices measure, and each command that they get. npm run simulator -- WORDS controls them.
+// WORDS are: stop, pedal, refuse, mute, obey, on NAME, off NAME
 import { runOn } from '../companions'
 import { type DeviceState, Simulator, simulatorPort } from '../devices/link'
 import { startSimulation } from '../devices/server'
@@ -32,7 +32,7 @@ async function show() {
     },
   )
   let shown = ''
-  /** On a terminal the current values stay below the list of commands. */
+  /** On a terminal, the devices' current values stay in the last line, below the list of commands that the devices got. */
   const print = (values: string, command = '') => {
     if (!process.stdout.isTTY) {
       if (command || values !== shown) console.log(command || values)

@@ -10,7 +10,10 @@ import { everybody, type Row, type Store } from './store'
 import type { Scene, Switches } from './switches'
 import { otherWorkout } from './zone-workouts'
 
-/** Changes to the coming days that coaching proposes. A member can answer a proposal once, until its scene is started again. */
+/**
+ * Proposes changes to a member's training in the next days. A member can answer a proposal only once, until a developer sets the scene
+ * again that leads to it.
+ */
 export class Adaptations {
   readonly #answered = new Set<number>()
 
@@ -20,7 +23,10 @@ export class Adaptations {
     private readonly now: () => number,
   ) {}
 
-  /** Starts a scene, which is a prepared result of coaching. Returns the members whose calendar has changed. */
+  /**
+   * Prepares the members' calendars for a scene: a situation that a developer chooses to see a certain screen. Returns the members whose
+   * calendar has changed.
+   */
   begin(scene: Scene | null): number[] {
     this.#answered.clear()
     return this.store.members().filter((member) => {
@@ -80,7 +86,7 @@ export class Adaptations {
     }
   }
 
-  /** Planned inside workouts from today on, the earliest first. */
+  /** A member's planned inside workouts from today on, the earliest first. */
   #rides(member: number): Row[] {
     const today = todayOf(this.store, member, this.now())
     return new Calendar(this.store, member, this.now)
@@ -95,7 +101,10 @@ export class Adaptations {
 
   #workout = (id: number): Row => this.store.one('workout', everybody, id)!
 
-  /** Proposes changes for the next three rides of the plan: an easier workout, a rest day, and the removal of the third ride. */
+  /**
+   * Proposes changes for the next three rides of a member's training plan: an easier workout, a rest day, and the removal of the third
+   * ride.
+   */
   #proposal(member: number): { changed: Row[]; removed: Row[] } {
     if (this.switches().scene !== 'adapt-plan' || this.#answered.has(member)) return { changed: [], removed: [] }
     const plans = this.store.all('customPlan', member).filter(({ adHocPlanId }) => adHocPlanId === null)
@@ -108,7 +117,7 @@ export class Adaptations {
     return { changed: [...(first ? [easier(first)] : []), ...(second ? [asRest(second)] : [])], removed: third ? [easier(third)] : [] }
   }
 
-  /** A ride that would be removed also comes with an easier workout, as members may keep it. */
+  /** The proposal also contains an easier workout for the ride that it would remove, as members may keep that ride. */
   #overview(member: number) {
     const { changed, removed } = this.#proposal(member)
     const today = todayOf(this.store, member, this.now())
@@ -122,7 +131,7 @@ export class Adaptations {
     }
   }
 
-  /** Another workout for the next ride, which replaces a hidden workout or is offered as a proposal. */
+  /** Finds another workout for the member's next ride. It replaces a workout that was hidden until now, or is offered as a proposal. */
   #betterWorkout(member: number): object | null {
     const rides = this.#rides(member)
     const ride = rides.find(({ status }) => status === PlannedActivityStatus.Hidden) ?? rides[0]
@@ -143,7 +152,7 @@ export class Adaptations {
   }
 }
 
-/** A workout that is easier than the easiest one of any zone. */
+/** Id of a workout that is easier than the easiest one of any training zone. */
 const recoveryRide = 2803
 
 const withWorkout = (ride: Row, { id, name, duration, tss }: Row): Row => ({

@@ -9,8 +9,8 @@ import { field, Refusal } from './resource'
 import type { Row, Store } from './store'
 
 /**
- * Reads a day of the calendar, which must be sent as midnight UTC in every time zone. Any other time is refused: it shows that a
- * client has computed in a local zone, and would mean another day for some members.
+ * Reads a day of the calendar from a request, which must be sent as midnight UTC in every time zone. Any other time is refused: it shows
+ * that the application has computed in a local zone, and would mean another day for some members.
  */
 export function sentDay(time: unknown): string {
   const date = /^(\d{4}-\d\d-\d\d)(T00:00:00(\.0+)?Z)?$/.exec(String(time))?.[1]
@@ -18,25 +18,25 @@ export function sentDay(time: unknown): string {
   return `${date}T00:00:00.000Z`
 }
 
-/** Converts a moment to day and time in the member's time zone. */
+/** Converts a time in UTC to day and time of day in the member's time zone. */
 export function inZoneOf(store: Store, member: number, time: string) {
   const there = DateTime.fromISO(time, { zone: 'utc' }).setZone(store.one('member', member, member)!.tzdbIdentifier)
   return { date: `${there.toISODate()}T00:00:00.000Z`, timeOfDay: there.toFormat('HH:mm:ss') }
 }
 
-/** Today in the member's time zone. In America it begins hours after the day in UTC. */
+/** Today's date in the member's time zone. In America that day begins hours after the day in UTC. */
 export const todayOf = (store: Store, member: number, now: number) => inZoneOf(store, member, new Date(now).toISOString()).date
 
 export const addDays = (day: string, days: number) => new Date(Date.parse(day) + days * 86_400_000).toISOString()
 export const mondayOf = (day: string) => addDays(day, -((new Date(day).getUTCDay() + 6) % 7))
 
 /**
- * The weekdays on which a member trains: for each weekday from Monday on, the days of the plan that are done on it. An entry without
- * an activity type is for rides.
+ * The weekdays on which a member trains. For each weekday from Monday on, it lists which of the training plan's days are done then. An
+ * entry without an activity type is for rides.
  */
 export type TrainingDays = { day: number; activityType?: ActivityType }[][] | null
 
-/** The weekday, from 0, on which the member does the training that the plan has on `planDay`. */
+/** Returns the weekday, from 0 for Monday, on which the member does the training that the plan has on its day `planDay`. */
 export function chosenDay(planDay: number, trainingDays?: TrainingDays, sport = ActivityType.Cycling): number {
   const isMeant = ({ day, activityType = ActivityType.Cycling }: { day: number; activityType?: ActivityType }) =>
     day === planDay && activityType === sport
@@ -52,14 +52,14 @@ export class Calendar {
     private readonly now: () => number,
   ) {}
 
-  /** Plans a ride with a workout. `details` are fields of the planned activity. */
+  /** Puts a ride with this workout on the calendar. `details` are further fields of the planned activity. */
   planWorkout(workoutId: number, date: string, details: object = {}): Row {
     const { name, duration, tss } = this.store.one('workout', this.member, workoutId)!
     const ridden = { name, duration, stressEstimateValue: tss, workoutId, originalWorkoutId: workoutId }
     return this.plan(date, { ...ridden, originalDayOfWeek: (new Date(date).getUTCDay() + 6) % 7, ...details })
   }
 
-  /** Stores a planned activity. `details` are its other fields. */
+  /** Puts an activity on the calendar. `details` are its other fields. */
   plan(date: string, details: object): Row {
     return this.store.write('plannedActivity', this.member, {
       id: randomUUID(),
@@ -99,7 +99,7 @@ export class Calendar {
     })
   }
 
-  /** Puts a plan of the catalogue on the calendar, starting in the week of this day. It's also listed among the member's plans. */
+  /** Puts a ready-made training plan on the calendar, starting in the week of this day, and adds it to the list of the member's plans. */
   addPlan(
     plan: Row,
     day: string,
@@ -118,7 +118,7 @@ export class Calendar {
     )
     const end = addDays(monday, plan.weeks.length * 7 - 1)
     const facts = { name: plan.name, discipline: CustomPlanDiscipline.AdHocPlan, experienceLevel: 1, adHocPlanId: plan.id }
-    // The input that the plan builder would have sent for this plan.
+    // The answers that the application's plan builder would have sent for this training plan.
     const input = {
       ...facts,
       startDate: monday,
@@ -152,7 +152,7 @@ export class Calendar {
     return this.store.all('plannedActivity', this.member, { start, end })
   }
 
-  /** Stores a planned activity in the form in which applications send it. */
+  /** Stores a planned activity as an application has sent it. */
   save({ metrics, groupWorkoutSchedulingOption, ...sent }: any, details: object = {}): Row {
     return this.store.write('plannedActivity', this.member, {
       ...sent,
@@ -161,8 +161,8 @@ export class Calendar {
       date: sentDay(field(sent, 'date')),
       duration: durationText(secondsOf(field(sent, 'duration'))),
       actualDuration: sent.actualDuration && durationText(secondsOf(sent.actualDuration)),
-      // Applications send a scheduling option only for group rides: the service opens a room for them. Their day and time are sent in
-      // UTC.
+      // Applications send this field only for group rides: it makes the service open a room for the group. Day and time of such a ride are
+      // in UTC.
       ...(groupWorkoutSchedulingOption == null
         ? {}
         : {
@@ -173,7 +173,10 @@ export class Calendar {
     })
   }
 
-  /** Removes a group of activities, such as a plan. Returns the ids of the notes that were removed with it. */
+  /**
+   * Removes activities that belong together, such as those of a training plan. Returns the ids of the calendar notes that were removed with
+   * them.
+   */
   removeGroup(groupId: string, keep: (annotation: Row) => boolean = () => false): Row['id'][] {
     const ofGroup = (collection: string) => this.store.all(collection, this.member).filter((row) => row.plannedActivityGroupId === groupId)
     const annotations = ofGroup('annotation')
@@ -186,7 +189,7 @@ export class Calendar {
   }
 }
 
-/** The changed rows that clients store after a change of the calendar. */
+/** The answer to a change of the calendar: all rows that have changed, for the application to store. */
 export const changeSet = (activities: Row[], annotations: Row[] = [], deletedAnnotations: Row['id'][] = []) => ({
   activities,
   annotations: { addedOrModified: annotations, deleted: deletedAnnotations },

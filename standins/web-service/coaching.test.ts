@@ -8,7 +8,7 @@ const time = Date.parse('2026-03-04T18:00:00Z')
 const { running, ask } = serviceForTests({ now: () => time, rides: { count: 1, minutes: 1 } })
 
 test('scenes change the result of a ride, the colour of a day and the advice before a ride', async () => {
-  // In Auckland the next day has already begun.
+  // In Auckland, where the member lives, the next day has already begun.
   running().member('demo', { tzdbIdentifier: 'Pacific/Auckland' })
   const seen = async () => ({
     ride: (await ask('POST v2/classifications', { id: 'ride', ftp: 230, workoutId: 2402, package: {} })).body.type,

@@ -9,7 +9,7 @@ import { everybody, type Row, type Store } from './store'
 import type { Scene, Switches } from './switches'
 import { otherWorkout, zoneWorkouts } from './zone-workouts'
 
-/** Results that a ride gets while one of these scenes is switched on, whatever its recorded data say. */
+/** Ratings that every ride gets while a developer has chosen one of these situations, whatever its recorded data say. */
 const outcomes: Partial<Record<Scene, Judgement>> = {
   struggle: { type: Outcome.Struggle, isCutShort: false },
   fail: { type: Outcome.Fail, isCutShort: false },
@@ -22,7 +22,7 @@ enum DayColor {
   Red,
 }
 
-/** How a workout compares with the one that would suit the day. */
+/** How hard a workout is, compared with the one that would suit the member on that day. */
 export enum Comparison {
   TooHard = 1,
   TooEasy = 2,
@@ -40,7 +40,7 @@ export enum CheckStatus {
   InvalidFtp = 4,
 }
 
-/** Ratings of rides, workouts and days by the coaching service. */
+/** Rates rides, workouts and days for a member, as a coach would. */
 export function coachingResources(store: Store, switches: () => Switches, now: () => number): Resources {
   const workout = (id: unknown): Row => {
     const found = store.one('workout', everybody, Number(id))
@@ -52,7 +52,8 @@ export function coachingResources(store: Store, switches: () => Switches, now: (
     'POST v2/classifications': ({ member, body }) => {
       const { workoutId, rideEnded = false } = body
       const ridden = workoutId ? workout(workoutId) : undefined
-      // The keys of the ride's data are converted separately, as they may have another case than those of the rest of the body.
+      // The keys of the ride's data are converted to camel case separately, as they may have another case than those of the rest of the
+      // request.
       const judgement = outcomes[switches().scene!] ?? judge(camelCase(body.package ?? {}) as object, rideEnded)
       return classify(store, member, field(body, 'id'), ridden, judgement)
     },
@@ -132,7 +133,7 @@ export function coachingResources(store: Store, switches: () => Switches, now: (
       return { newWorkoutId: found.id }
     },
 
-    // Predictions of the model behind the advice, which only administrators see.
+    // Predicts how hard a workout will feel. Applications show that to administrators only.
     'GET v1/rpe/admin/workout': ({ query }) => ({ results: [predicted(workout(query.workoutId))] }),
     'GET v1/rpe/admin/progression': ({ query }) => ({
       results: zoneWorkouts(store, Number(query.progressionId)).slice(0, 3).map(predicted),
@@ -170,7 +171,7 @@ const levels = ({ progressionId, progressionLevel }: Row) => ({
   secondary: [],
 })
 
-/** Probability of each perceived effort, given the probability that the member fails. */
+/** Returns the probabilities that the workout feels easy, moderate and so on, given the probability that the member fails. */
 const prediction = (failed: number) => {
   const [easy, moderate, hard, veryHard, allOut] = [0.1, 0.3, 0.4, 0.15, 0.05].map((share) => share * (1 - failed))
   return { easy, moderate, hard, veryHard, allOut, failed }
@@ -184,5 +185,8 @@ function analysis(store: Store, workoutId: number | null | undefined) {
   return { oldWorkoutLevels: workoutLevels, workoutLevels, rideActualPower: workoutLevels }
 }
 
-/** Requests for day colours give days as midnight in the member's time zone. The nearest midnight in UTC is the day that they mean. */
+/**
+ * Applications ask for the colours of calendar days by midnight in the member's time zone. The nearest midnight in UTC is the day that they
+ * mean.
+ */
 const dayOf = (time: string) => new Date(Math.round(Date.parse(time) / 86_400_000) * 86_400_000).toISOString()

@@ -3,7 +3,10 @@ import { field, type Resource, type Resources } from './resource'
 import type { Row, Store } from './store'
 import type { Switches } from './switches'
 
-/** Paths of collections. Without a query they return ids and times, with `?ids=` whole rows. */
+/**
+ * Addresses at which applications download rows, each with the name of the stored rows. Without a query they return only ids and times of
+ * change, with `?ids=` whole rows.
+ */
 const collections = {
   'v1/activitymetrics': 'activityMetric',
   'v1/activityvalues': 'activityValue',
@@ -41,14 +44,16 @@ export function collectionResources(store: Store, switches: () => Switches, now:
     'PUT v1/membersettings': ({ member, body }) => store.write('memberSetting', member, { ...body, id: field(body, 'id') }),
 
     'GET v2/workoutfavorites': rows('workoutFavorite'),
-    // The body has no time that could tell a second click from a repeated request, so an equal value changes nothing.
+    // A request to mark a workout as favourite has no time. So a second click can't be told from a repeated request, and an equal value
+    // changes nothing.
     'PUT v2/workoutfavorites/{id}': ({ member, path, body }) => {
       const value = field(body, 'value')
       const before = store.one('workoutFavorite', member, path.id!)
       return before?.value === value ? before : store.write('workoutFavorite', member, { id: Number(path.id), value })
     },
 
-    // There are only English texts. A mark with the language shows that a change of language has reached them.
+    // The service only has English texts of workouts. It puts the language's name in front of them, which shows that a change of language
+    // has reached them.
     'GET v4/workouts/{locale}': (call) =>
       rowsOf(store, switches, ['workout'], ({ id, updated, description, goals, data }) => {
         const translated = (text: string) => `[${call.path.locale}] ${text}`
@@ -56,7 +61,7 @@ export function collectionResources(store: Store, switches: () => Switches, now:
         return { id, updated, description: translated(description), goalDescription: translated(goals), textData: JSON.stringify(texts) }
       })(call),
     'GET v1/dynamiccontent/{locale}': () => [],
-    // Teams are returned as whole rows, without a list of ids first.
+    // A member's teams are returned as whole rows, without a list of ids first.
     'GET v1/teams': ({ member }) => store.all('team', member),
     'GET v1/massupdates': () => [],
     'GET v1/prime': ({ member, query }) => {
@@ -76,7 +81,7 @@ export function collectionResources(store: Store, switches: () => Switches, now:
   }
 }
 
-/** Returns ids and times of all rows that the member may read, or the whole rows that `?ids=` names. */
+/** Returns ids and times of change of all rows that the member may read, or the whole rows that `?ids=` names. */
 export function rowsOf(store: Store, switches: () => Switches, collections: string[], shown = (row: Row): object => row): Resource {
   return ({ member, query }) => {
     if (query.ids === undefined) return collections.flatMap((collection) => store.stubs(collection, member))

@@ -7,23 +7,26 @@ import type { Store } from './store'
 import { meets, type Switches } from './switches'
 
 export interface Exchanges {
-  /** Resources for signed-in members. Hosted pages use a session instead of a password, and the same paths below "app/api/". */
+  /**
+   * Functions that answer requests of signed-in members. Hosted pages sign in by a session instead of a password, and use the same paths
+   * below "app/api/".
+   */
   resources: Resources
-  /** Resources that need no sign-in. Those below "standin/" ignore all simulated faults. */
+  /** Functions that answer requests without a sign-in. Those below "standin/" work even while faults of the service are simulated. */
   open: Resources
   accounts: Accounts
   store: Store
   switches: () => Switches
   now: () => number
   log: (line: string) => void
-  /** Called after a change by a member, so that applications can be told of changes on hosted pages and the other way round. */
+  /** Called after a member has changed something, so that applications can be told of changes on hosted pages and the other way round. */
   changed?: (member: number, path: string, isFromPage: boolean) => void
 }
 
-/** Page that a host returns for a web service that is switched off there. Clients look for this sentence. */
+/** The page that a web host returns while the web service is switched off there. Applications recognise it by this sentence. */
 const stoppedPage = '<html><body><h1>Error 403 - This web app is stopped.</h1></body></html>'
 
-/** Handles HTTP requests: identifies the member, calls the resource and sends the result. */
+/** Handles HTTP requests: identifies the member, calls the function for the address and sends its result. */
 export function answerRequests({ resources, open, accounts, store, switches, now, log, changed }: Exchanges) {
   const findOpen = resourceFinder(open)
   const find = resourceFinder(resources)
@@ -42,7 +45,7 @@ export function answerRequests({ resources, open, accounts, store, switches, now
     } catch (error) {
       if (error instanceof Dropped) request.socket.destroy()
       else {
-        // A URIError means an address with an invalid escape, which is the client's fault.
+        // A URIError means that the request's address has an invalid escape, which is the client's fault.
         const status = error instanceof Refusal ? error.status : error instanceof URIError ? 400 : 500
         note = ` ${error instanceof Error && status === 500 ? error.stack : (error as Error).message}`
         write(request, response, new Answer({ message: (error as Error).message }, { status }))
@@ -79,7 +82,7 @@ export function answerRequests({ resources, open, accounts, store, switches, now
     if (refuse !== null && named.includes(String(refuse))) throw new Refusal(400, `"${refuse}" is always refused`)
 
     const answer = () => found.resource({ member: member ?? 0, path: found.path, query, body, headers: request.headers })
-    // Changes carry the time at which they were made, so an equal request is a repetition.
+    // Requests that change something contain the time at which it was changed. So an equal request is a repetition, not another change.
     const isChange = member && method === 'PUT' && body?.updated
     const result = await (isChange ? once(member, createHash('sha256').update(path).update(content).digest('hex'), answer) : answer())
     if (member && method !== 'GET') changed?.(member, path, isFromPage)
@@ -87,8 +90,8 @@ export function answerRequests({ resources, open, accounts, store, switches, now
   }
 
   /**
-   * Executes a change only once. A client that got no answer sends it again, and another change may have arrived in between, which
-   * must stay: the repeated request changes nothing and gets the first answer.
+   * Carries out a request that changes something only once. An application that got no answer sends it again, perhaps after a newer change,
+   * which must stay. So the repeated request changes nothing and gets the first answer.
    */
   async function once(member: number, request: string, answer: () => unknown) {
     const first = store.firstAnswer(member, request)
@@ -114,7 +117,7 @@ export function answerRequests({ resources, open, accounts, store, switches, now
   }
 }
 
-/** Thrown to break off a connection without an answer. */
+/** Thrown to break off the connection of a request without an answer. */
 class Dropped extends Error {}
 
 const asksForCamelCase = (request: IncomingMessage) => request.headers['glimmerfenn-jsonformat'] === 'camel-case'
@@ -122,8 +125,8 @@ const asksForCamelCase = (request: IncomingMessage) => request.headers['glimmerf
 const cookie = (request: IncomingMessage, name: string) => request.headers.cookie?.match(new RegExp(`(?:^|; )${name}=([^;]*)`))?.[1]
 
 /**
- * Keeps pages of other sites in the developer's browser from changing anything here. Such a site may point a domain of its own at this
- * computer to look like the same origin, but then the `Host` header holds that domain.
+ * Refuses requests from pages of other sites in the developer's browser, which could change data here. Such a site may point a domain of
+ * its own at this computer to look like this service, but then the `Host` header holds that domain.
  */
 function refuseForeignPages({ method, headers }: IncomingMessage) {
   if (!/^(127\.0\.0\.1|localhost)(:\d+)?$/i.test(headers.host ?? '')) throw new Refusal(403, `This is not ${headers.host}`)
@@ -147,6 +150,6 @@ function bodyOf(request: IncomingMessage, content: Buffer): any {
   }
 }
 
-/** Shortens a query for the log: a batch has up to fifty ids, and the first one with the number of the others is enough. */
+/** Shortens a request's query for the log. It may have up to fifty ids; the first one with the number of the others is enough. */
 const shortened = (query = '') =>
   query && `?${query.replace(/(ids=[^,&]*)((?:,[^,&]*)+)/, (_, first, rest) => `${first},+${rest.split(',').length - 1}`)}`

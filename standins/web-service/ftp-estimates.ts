@@ -13,7 +13,10 @@ import { changeLevel } from './ride-levels'
 import type { Store } from './store'
 import type { Scene, Switches } from './switches'
 
-/** Estimates for each scene: the new FTP as a share of the current one, and the reason that is shown after a ride. */
+/**
+ * What the estimate of a member's FTP results in, for each situation that a developer can choose: the new FTP as a share of the current
+ * one, and the reason that is shown after a ride.
+ */
 const usual = { share: 1.02, reason: Reason.ItWasTime }
 const findings: Partial<Record<Scene, typeof usual>> = {
   'ftp-adjustment': { share: 0.98, reason: Reason.UnexpectedWorkoutFailure },
@@ -22,7 +25,7 @@ const findings: Partial<Record<Scene, typeof usual>> = {
   'lower-ftp': { share: 0.95, reason: Reason.ItWasTime },
 }
 
-/** Sources of an FTP that this service has estimated. */
+/** Values that tell that this service has estimated an FTP, and that the member hasn't entered it. */
 const estimated = [
   FtpChangeSource.AcceptedAiDetection,
   FtpChangeSource.OnboardingFtpDetection,
@@ -37,7 +40,10 @@ const youngest = 13
 const weights = { lightest: 22.67, heaviest: 226.8 }
 const replacementWorkout = 115751
 
-/** Estimates a new FTP from rides: 2 % above the current one, at most once in two weeks. Scenes lead to other results at any time. */
+/**
+ * Estimates a member's new FTP: 2 % above the current one, at most once in two weeks. In situations that a developer chooses, the result is
+ * another one.
+ */
 export function ftpResources(store: Store, switches: () => Switches, now: () => number): Resources {
   const document = (member: number) => store.one('member', member, member)!
   const detect = (member: number) => {
@@ -45,7 +51,8 @@ export function ftpResources(store: Store, switches: () => Switches, now: () => 
     return store.write('detection', member, {
       id: 1,
       ftp: Math.round(document(member).ftp * share),
-      // Levels fall when the FTP rises: the same power is a smaller part of it, so that workouts of the same level get harder.
+      // A member's levels fall when the FTP rises: the workouts are then ridden with more power, so that workouts of the same level get
+      // harder.
       projectedProgressionLevels: store.all('progressionLevel', member).map(({ id, progressionLevel }) => ({
         progressionId: id,
         previousDisplayLevel: progressionLevel,
@@ -56,7 +63,7 @@ export function ftpResources(store: Store, switches: () => Switches, now: () => 
   }
   const time = (from: number) => new Date(now() + from).toISOString()
 
-  /** The reason why the member can't get an estimate, with the data that a page shows about it. */
+  /** Returns the reason why the member can't get an estimate of the FTP, with the data that a page shows about it. */
   const obstacle = (member: number): { reason: Why; additionalData: object | null } | undefined => {
     const { dateOfBirth, weightKg, ftpSource, ftpUpdated } = document(member)
     const age = dateOfBirth ? DateTime.fromMillis(now()).diff(DateTime.fromISO(dateOfBirth), 'years').years : 0
@@ -84,7 +91,7 @@ export function ftpResources(store: Store, switches: () => Switches, now: () => 
   const accept = (member: number, ftp: number, source: number) => {
     const before = document(member).ftp
     changeFtp(store, member, now(), ftp, source)
-    // Levels change only with a higher FTP.
+    // The member's levels change only if the new FTP is higher.
     const levels = ftp > before ? store.one('detection', member, 1)?.projectedProgressionLevels : undefined
     for (const { progressionId, displayFinalLevel: progressionLevel } of levels ?? [])
       changeLevel(store, member, { progressionId, progressionLevel, workoutRecordId: null, date: time(0) }, LevelChange.AiFtpDetection)
@@ -99,12 +106,12 @@ export function ftpResources(store: Store, switches: () => Switches, now: () => 
     'GET v3/ai-ftp-detection/ai-ftp-raw': ({ member }) => detect(member),
     'GET v3/ai-ftp-detection/has-sufficient-rides': () => ({ can: switches().scene !== 'no-ftp-estimate' }),
     'GET v3/ai-ftp-detection/decrease-ftp': ({ member }) => ({ ftp: Math.round(document(member).ftp * 0.95) }),
-    // Accepts the estimate that the member has seen, also when the request is repeated.
+    // Accepts the estimated FTP that the member has seen, also when the request is repeated.
     'POST v3/ai-ftp-detection/accept-ftp': ({ member, body }) =>
       accept(member, (store.one('detection', member, 1) ?? detect(member)).ftp, field(body, 'source')),
     'POST v3/ai-ftp-detection/accept-unviewed-ftp': ({ member, body }) => accept(member, field(body, 'ftp'), field(body, 'source')),
     'POST v3/ai-ftp-detection/mark-ftp-model-viewed': () => undefined,
-    // Without a planned test there's no activity to replace.
+    // If no FTP test is planned, there's no activity on the calendar to replace.
     'POST v3/ai-ftp-detection/adapt-activities': ({ body: { plannedActivityId } }) =>
       plannedActivityId == null ? undefined : { workoutId: replacementWorkout, plannedActivityId, updatedActivities: [] },
     'POST v3/ai-ftp-detection/post-workout-detection': ({ member }) => {
@@ -115,7 +122,8 @@ export function ftpResources(store: Store, switches: () => Switches, now: () => 
       const { reason } = findings[switches().scene!] ?? usual
       return { detection: { detection: detect(member), reason }, detectionUnavailableReason: null, details: null }
     },
-    // The keys of these two answers begin with capitals: clients ask for camel case in the body instead of a header, where it's ignored.
+    // The keys of these two answers begin with capitals. Applications ask for lower case in the body of the request, where that is ignored,
+    // instead of in a header.
     'PUT v3/ai-ftp-detection/enable-auto-ai-ftp': () => noUpdates,
     'PUT v3/ai-ftp-detection/disable-auto-ai-ftp': () => noUpdates,
   }

@@ -11,7 +11,7 @@ test('a member opens a room and another one joins it with the code, for a planne
   const { id: code } = (await host('PUT v1/groupworkouts', { workoutId: 2101 })).body
   const activity = {
     id: 'a',
-    // Date and time are in UTC. In the host's time zone it's still the 3rd.
+    // Date and time of the group ride are in UTC. In the host's time zone it's still the 3rd.
     date: '2026-03-04T00:00:00.000Z',
     timeOfDay: '01:30:00',
     duration: '00:00:30:00.000',

@@ -5,14 +5,14 @@ import { everybody, type Row, type Store } from './store'
 
 /** Opens a room in which members ride a workout together. Returns the code with which others can join. */
 export function openRoom(store: Store, creator: number, workoutId: number): string {
-  // Codes contain no letters and digits that look alike, as people read them out to each other.
+  // The rooms' codes contain no letters and digits that look alike, as people read them out to each other.
   const letters = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
   const roomId = Array.from({ length: 6 }, () => letters[randomInt(letters.length)]).join('')
   store.write('room', everybody, { id: roomId, workoutId, channel: randomUUID(), members: [creator] })
   return roomId
 }
 
-/** Group rides. The first member of a room is the one who opened it. */
+/** Answers requests about rooms in which members ride together. The first member of a room is the one who opened it. */
 export function groupResources(store: Store, media: MediaChannels): Resources {
   const roomOf = (code: string | undefined): Row => {
     const room = store.one('room', everybody, (code ?? '').toUpperCase())

@@ -3,7 +3,7 @@ import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { type WebSocket, WebSocketServer } from 'ws'
 
-/** A message that the service sends to applications and hosted pages over the hub. */
+/** A message that the web service sends by itself to applications and hosted pages, for example after a change on another computer. */
 export interface HubMessage {
   name: string
   params?: object
@@ -14,12 +14,12 @@ export interface HubMessage {
   environmentName?: string
 }
 
-/** Each message ends with this character; a frame may contain several messages. */
+/** Each message over the connection ends with this character. Several messages may arrive at once. */
 const end = '\u001e'
 const pingTime = 15_000
 const tokenTime = 60 * 60_000
 
-/** Environments that applications may derive from this service's address: production, or a developer's own. */
+/** Names of installations of the web service that applications may derive from its address: the public one, or a developer's own. */
 const environments = ['prod01', 'localdev']
 
 enum Kind {
@@ -29,7 +29,10 @@ enum Kind {
   Close = 7,
 }
 
-/** The real-time hub. A connection belongs to the member who negotiated it, and gets messages for this member only. */
+/**
+ * Sends messages to applications and hosted pages at once, over connections that stay open. Each connection belongs to the member who asked
+ * for it, and gets messages for this member only.
+ */
 export class Hub {
   readonly #server = new WebSocketServer({ noServer: true })
   readonly #tokens = new Map<string, { member: number; until: number }>()
@@ -42,7 +45,7 @@ export class Hub {
     }, pingTime).unref()
   }
 
-  /** Returns a token that can open connections for one hour. After that a client has to negotiate again. */
+  /** Returns a token with which an application can open connections for one hour. After that it has to ask for a new one. */
   negotiate(member: number): string {
     const token = randomBytes(24).toString('base64url')
     for (const [old, { until }] of this.#tokens) if (until < this.now()) this.#tokens.delete(old)
@@ -59,7 +62,7 @@ export class Hub {
     this.#server.handleUpgrade(request, socket, head, (connection) => this.#welcome(connection, known.member))
   }
 
-  /** Sends a message to all connections of a member. Returns their number. */
+  /** Sends a message to all connected applications and pages of a member. Returns the number of connections. */
   send(member: number, message: HubMessage, event: 'receive' | 'test' = 'receive'): number {
     const time = new Date(this.now()).toISOString()
     const names = message.environmentName ? [message.environmentName] : environments
@@ -73,7 +76,7 @@ export class Hub {
     return sockets.length
   }
 
-  /** Breaks off all connections, as a lost network does. */
+  /** Breaks off all connections to applications and pages, as a lost network does. */
   drop() {
     for (const socket of this.#server.clients) socket.terminate()
   }

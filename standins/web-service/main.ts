@@ -34,10 +34,10 @@ const { values } = parseArgs({
   },
 })
 const { port, data, cert, key, rides, minutes, 'room-events': roomEvents, ...switches } = values
-// Exits if the application was built for a web service on another computer, as it doesn't need this one then.
+// Exits if the application was built for a web service on another computer, as it doesn't need this simulated one then.
 if (besideApplication && !['127.0.0.1', 'localhost'].includes(new URL(config.apiAddress).hostname)) process.exit()
 
-/** Reads an option's value as JSON if possible, as in --fail 503 and --fail '{"status":503,"path":"v4/"}'. */
+/** Reads the value of a command-line option as JSON if possible, as in --fail 503 and --fail '{"status":503,"path":"v4/"}'. */
 const read = (value: string | boolean) => {
   try {
     return JSON.parse(String(value))
@@ -48,7 +48,7 @@ const read = (value: string | boolean) => {
 
 mkdirSync(data, { recursive: true })
 const requests = join(data, 'requests.log')
-// The log file is opened with the first request: until this service has the port, another one may still write to the file.
+// Opens the log file only with the first request: until this service has the network port, another one may still write to the file.
 let requestLog: WriteStream | undefined
 const logRequest = (line: string) => (requestLog ??= createWriteStream(requests)).write(`${line}\n`)
 
@@ -58,7 +58,7 @@ const begin = () =>
     data,
     secure: cert && key ? { cert: readFileSync(cert), key: readFileSync(key) } : undefined,
     switches: Object.fromEntries(Object.entries(switches).map(([name, value]) => [name, read(value)])) as SwitchChange,
-    // A new data folder is filled with past rides, so that no screen is empty at first.
+    // Fills a new data folder with past rides, so that the application has something to show from the start.
     rides: { count: Number(rides), minutes: minutes ? Number(minutes) : undefined, withOtherSports: true },
     newWorkouts: true,
     packages: join(dirname(process.argv[1]!), '../packages'),

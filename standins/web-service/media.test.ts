@@ -5,7 +5,7 @@ import { clientOf, serviceForTests } from './test-client'
 
 const { running, ask: host } = serviceForTests()
 
-/** Connects a rider's computer to the media channel of a room. */
+/** Connects a rider's computer to the service that introduces the riders of a group to each other, for sound and pictures. */
 async function register(ask: typeof host, channelId: string, clientId: string, deviceId = clientId) {
   const { body: token } = await ask(`GET api/liveSwitch/getToken?deviceId=${deviceId}&clientId=${clientId}&channelId=${channelId}`)
   return connect(token)
@@ -42,7 +42,8 @@ test('riders of a room are introduced to each other, with tokens that can be use
   const description = { connection: '1', type: 'offer', sdp: 'how to reach me' } as const
   demo.say({ ask: 'pass', to: 'b', description })
   await expect.poll(() => other.heard.at(-1)).toEqual({ tell: 'passed', from: 'a', description })
-  // A rider whose connection is cut may still be seen by others. After a restart, the previous connection of the same computer is gone.
+  // A rider whose connection is cut may still be seen by the others for a while. After a restart of the rider's application, its previous
+  // connection is gone.
   other.socket.close()
   await vi.waitFor(() => {
     demo.say({ ask: 'pass', to: 'b', description })

@@ -8,10 +8,10 @@ import { watchSilence } from './silence'
 
 export const mediaPath = '/media'
 
-/** Maximum message size in bytes. The description of a media connection has a few thousand. */
+/** Maximum size of a rider's message in bytes. The longest ones describe a connection for sound and pictures, and have a few thousand. */
 const maxPayload = 64 * 1024
 
-/** The client and the channel for which a token was issued. */
+/** What a token allows: it's for one rider's application and one group. */
 interface Pass extends Omit<RemoteClient, 'tag'> {
   channelId: string
 }
@@ -22,7 +22,10 @@ interface Client extends Pass {
   drop(): void
 }
 
-/** The signalling service for sound and pictures. It introduces riders to each other; after that they are connected directly. */
+/**
+ * Introduces the riders of a group to each other, so that they can exchange sound and pictures. After that their computers are connected
+ * directly.
+ */
 export class MediaChannels {
   readonly #server = new WebSocketServer({ noServer: true, maxPayload })
   readonly #passes = new Map<string, Pass>()
@@ -33,7 +36,7 @@ export class MediaChannels {
     private readonly clock: Clock = systemClock,
   ) {}
 
-  /** Returns a token with which this client can register once. */
+  /** Returns a token with which this rider's application can register here once. */
   admit(pass: Pass): string {
     const token = randomUUID()
     this.#passes.set(token, pass)
@@ -44,7 +47,7 @@ export class MediaChannels {
     this.#server.handleUpgrade(request, socket, head, (connection) => this.#welcome(connection))
   }
 
-  /** Breaks off all connections to this service. Riders still see and hear each other, as they are connected directly. */
+  /** Breaks off all connections to this service. Riders still see and hear each other, as their computers are connected directly. */
   drop() {
     for (const socket of this.#server.clients) socket.terminate()
   }
@@ -81,7 +84,8 @@ export class MediaChannels {
   #enter(client: Client) {
     for (const before of this.#others(client)) {
       const isSameComputer = before.userId === client.userId && before.deviceId === client.deviceId
-      // The application has restarted before this service noticed the end of its previous connection.
+      // The same computer is still registered: the application has restarted before this service noticed the end of its previous
+      // connection.
       if (isSameComputer) this.#leave(before)
     }
     this.#clients.get(client.clientId)?.drop()

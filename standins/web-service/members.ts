@@ -6,10 +6,10 @@ import { field, Refusal, type Resources } from './resource'
 import { firstLevels, newDocument } from './seeds/members'
 import type { Row, Store } from './store'
 
-/** Identifies members, by user name and password or by the session of a hosted page. */
+/** Finds out which member has sent a request, by user name and password or by the session of a hosted page. */
 export class Accounts {
-  // Credentials that were verified before. Hashing a password takes tens of milliseconds on purpose, and clients send theirs with
-  // every request.
+  // User names and passwords that were found right before. Checking a password takes tens of milliseconds on purpose, and applications send
+  // theirs with every request.
   readonly #known = new Set<string>()
 
   constructor(
@@ -17,7 +17,7 @@ export class Accounts {
     private readonly now: () => number,
   ) {}
 
-  /** Creates or changes the member with this user name. `details` are fields of the member's document in camel case. */
+  /** Creates or changes the member with this user name. `details` are fields of the member's profile. */
   save(username: string, details: object, password?: string) {
     if (password) this.store.saveAccount(username, hashed(password))
     const id = this.store.account(username)?.id
@@ -28,7 +28,7 @@ export class Accounts {
     this.store.write('member', id, document)
   }
 
-  /** Returns the member whose credentials are in an Authorization header: user name or e-mail address, and password. */
+  /** Returns the member whose user name or e-mail address, and password, are in the request's Authorization header. */
   fromHeader(header: string | undefined): number | undefined {
     const token = header?.match(/^Basic\s+(\S+)\s*$/i)?.[1]
     const [, name, password] =
@@ -76,7 +76,7 @@ function matches(password: string, stored: string): boolean {
   return timingSafeEqual(Buffer.from(hashed(password, salt)), Buffer.from(stored))
 }
 
-/** Fields of the profile that members can't change themselves. */
+/** Fields of the profile that only this service changes, not the member. */
 const decidedHere = ['username', 'roles', 'connectedProviders', 'signupDate', 'hasCompletedRampTest', 'hasPlannedTraining'] as const
 const staff: string[] = [MemberRole.Admin, MemberRole.Employee]
 const changeTimes = ['updated', 'ftpUpdated', 'weightUpdated', 'dobAssertion'] as const
@@ -98,7 +98,7 @@ export function memberResources(store: Store, now: () => number): Resources {
       return store.keep('member', member, next)
     },
 
-    // Roles that members may switch on to try features early. Staff roles are ignored.
+    // Roles that members may give themselves to try new features early. Roles for staff are ignored.
     'POST v1/earlyaccess': ({ member, body }) => {
       const before = document(member)
       const wanted = Object.entries(field(body, 'roles')).filter(([role]) => !staff.includes(role))
@@ -114,14 +114,14 @@ export function memberResources(store: Store, now: () => number): Resources {
       }))
       return { connectedProviders, mustAcceptGarminDisclaimer: false, connections }
     },
-    // Announcements of new features for this member; there are none yet.
+    // Announcements of new features for the member; there are none yet.
     'GET member-health/launch-surfaces': () => [],
 
     'GET v4/members/date': () => new Date(now()).toISOString(),
   }
 }
 
-/** Sets an FTP that the service has estimated. */
+/** Stores a new FTP of the member, with its source, such as an estimate by this service. */
 export function changeFtp(store: Store, member: number, now: number, ftp: number, ftpSource: number) {
   const document: Row = { ...store.one('member', member, member)!, ftp, ftpSource, ftpUpdated: new Date(now).toISOString() }
   noteFtp(store, member, document)
@@ -132,7 +132,10 @@ function noteFtp(store: Store, member: number, { ftp, ftpSource }: Row) {
   store.write('fitnessThreshold', member, { id: newNumber(), value: ftp, source: ftpSource ?? 0 })
 }
 
-/** Limits a time to the present, as a client's clock may be ahead. A profile with a future time would stay the newest for good. */
+/**
+ * Replaces a time in the future by the present, as the clock of the member's computer may be ahead. Otherwise no later change of the
+ * profile would ever count as newer.
+ */
 function notLater(time: string, now: number, name: string): string {
   const sent = Date.parse(time)
   if (Number.isNaN(sent)) throw new Refusal(400, `"${name}" is no date: ${time}`)

@@ -1,10 +1,13 @@
 import { randomInt } from 'node:crypto'
 import type { Row, Store } from './store'
 
-/** Metrics as clients send them: a list of rows, or values by the number of their type. */
+/** Figures of an activity, such as its distance, as applications send them: a list of rows, or values by the number of their type. */
 type SentMetrics = { type: number; value: number; parameters?: string }[] | Record<string, number> | null | undefined
 
-/** Stores metrics of a planned or completed activity and returns their rows. `owner` is the field with the activity's id. */
+/**
+ * Stores figures of a planned or completed activity, such as its distance, and returns their rows. `owner` is the field with the activity's
+ * id.
+ */
 export function saveMetrics(store: Store, collection: string, member: number, owner: Record<string, string>, sent: SentMetrics): Row[] {
   const [key, id] = Object.entries(owner)[0]!
   const stored = store.all(collection, member).filter((metric) => metric[key] === id)
@@ -16,5 +19,5 @@ export function saveMetrics(store: Store, collection: string, member: number, ow
   })
 }
 
-/** Random number as the id of a new row. It must be unique among all members, as they share the database of a computer. */
+/** Random number as the id of a new row. No two members' rows may have the same one, as members of one computer share a database. */
 export const newNumber = () => randomInt(2 ** 47)

@@ -7,7 +7,9 @@ import { blocksOf, otherSportsOf, type PlanInput, type PlanRace, weeksOf, workou
 import { pascalCase } from './resource'
 import type { Row, Store } from './store'
 
-/** A plan as the plan builder sends it: the member's answers, new races, and races that are already on the calendar. */
+/**
+ * A training plan as the application's plan builder sends it: the member's answers, new races, and races that are already on the calendar.
+ */
 export interface BuiltPlan {
   input: PlanInput
   activities?: any[]
@@ -21,7 +23,7 @@ interface PlanIds {
   plannedActivityGroupId: string
 }
 
-/** Puts a plan with its races on the calendar, in place of the activities that the plan had there before. */
+/** Puts a training plan with its races on the calendar, in place of the activities that the plan had there before. */
 export function schedulePlan(store: Store, calendar: Calendar, plan: BuiltPlan, ids: PlanIds) {
   const { activities = [], existingEvents = [], stageEvents = [], existingStageEvents = [] } = plan
   const { member } = calendar
@@ -62,7 +64,7 @@ export function schedulePlan(store: Store, calendar: Calendar, plan: BuiltPlan, 
     store.write('customPlanPhase', member, { id: newNumber(), ...details, ...ids })
   }
   const races = activities.map((event) => calendar.save(event, { customPlanId }))
-  // Races that are already on the calendar join the plan unchanged.
+  // Races that were on the calendar before the training plan become part of it, and are otherwise unchanged.
   for (const { id } of [...existingEvents, ...existingStageEvents.flatMap(({ activities: stages }) => stages)]) {
     const stored = store.one('plannedActivity', member, id)
     if (stored) races.push(store.write('plannedActivity', member, { ...stored, customPlanId }))
@@ -87,8 +89,8 @@ export function schedulePlan(store: Store, calendar: Calendar, plan: BuiltPlan, 
 }
 
 /**
- * Updates the races in the plan's input. Those on the calendar may have been moved, changed or deleted since the plan was built, so
- * their current state counts. New ones are sent with the plan.
+ * Updates the list of races for which the training plan is made. Those on the calendar may have been moved, changed or deleted since the
+ * plan was built, so their current state counts. New ones are sent with the plan.
  */
 function followRaces(store: Store, member: number, { input, activities = [], stageEvents = [] }: BuiltPlan): PlanInput {
   const added = [...activities, ...stageEvents.flatMap(({ activities: stages }) => stages)].map(({ id }) => id)
@@ -113,13 +115,13 @@ interface StageRaceSent {
   [field: string]: unknown
 }
 
-/** Adds a note to the calendar that shows to which race its stages belong. */
+/** Adds a note to the calendar that joins the stages of a race over several days. */
 export function annotateStageRace(store: Store, calendar: Calendar, { activities: _, ...data }: StageRaceSent): Row {
   const { plannedActivityGroupId, startDate, endDate, name } = data
   const days = (Date.parse(endDate) - Date.parse(startDate)) / 86_400_000 + 1
   const isKnown = (row: Row) => row.typeId === AnnotationType.StageRace && row.plannedActivityGroupId === plannedActivityGroupId
   const known = store.all('annotation', calendar.member).find(isKnown)
-  // The race is stored with capitalised keys, as clients send it, whichever case a request asks for.
+  // The race is stored with capitalised field names, as applications send it, whichever case a later request asks for.
   const details = { title: name, data: pascalCase(data), plannedActivityGroupId, ...(known && { id: known.id }) }
   return calendar.annotate(AnnotationType.StageRace, startDate, days, details)
 }

@@ -7,7 +7,7 @@ import { field, Refusal } from './resource'
 import { everybody, type Row, type Store } from './store'
 import { zoneWorkouts } from './zone-workouts'
 
-/** The answers of the plan builder that influence the plan here. */
+/** The member's answers in the application's plan builder, as far as they influence the training plan here. */
 export interface PlanInput {
   name: string
   startDate: string
@@ -24,7 +24,7 @@ export interface PlanInput {
   defaultTrainingDays: TrainingDays
   trainingDayChanges: BlockChange<TrainingDays>[]
   useMastersPlan: boolean
-  /** Id of the catalogue plan that the member chose instead of a custom one. */
+  /** Id of the ready-made training plan that the member chose instead of a custom one. */
   adHocPlanId?: number | null
 }
 export interface PlanRace {
@@ -39,7 +39,7 @@ interface BlockChange<T> {
   change: T
 }
 
-/** Four weeks that follow the same plan of the catalogue. */
+/** A part of a training plan: four weeks, which are copied from the same ready-made plan. */
 export interface Block {
   start: string
   weeks: number
@@ -59,14 +59,14 @@ enum Phase {
 
 const blockWeeks = 4
 const longestPlan = 52
-/** Number of days after a plan's end on which a race can still join the plan. */
+/** For so many days after the end of a training plan, a race can still be added to the plan. */
 export const extension = 4 * 7
-/** Ids of the catalogue plans for a phase: first the one with few rides a week, then the one with more. */
+/** Ids of the ready-made plans for each phase of a training plan: first the one with few rides a week, then the one with more. */
 const plansOfPhase = { [Phase.Base1]: [101, 102], [Phase.Base2]: [101, 102], [Phase.Build]: [201, 202], [Phase.Specialty]: [201, 202] }
 const mastersPlan = 401
 const polarizedPlan = 252
 
-/** Builds the plan that follows from the member's answers: blocks of four weeks up to the goal. */
+/** Builds the training plan that follows from the member's answers. It has parts of four weeks up to the day of the goal. */
 export function blocksOf(store: Store, input: PlanInput): Block[] {
   refuseOtherTimes(input)
   const start = mondayOf(sentDay(field(input, 'startDate')))
@@ -78,8 +78,8 @@ export function blocksOf(store: Store, input: PlanInput): Block[] {
   const length = Math.min(longestPlan, Math.max(1, Math.ceil((Date.parse(goal) - Date.parse(start) + 1) / (7 * 86_400_000))))
   return Array.from({ length: Math.ceil(length / blockWeeks) }, (_, index) => {
     const blockStart = addDays(start, index * blockWeeks * 7)
-    // A change applies to all blocks between its first and its last day. For clients the last blocks are a single one, as they belong
-    // to the same phase.
+    // A change of the training plan applies to all its parts between the change's first and last day. Applications show the last parts as a
+    // single one, as they belong to the same phase.
     const isMeant = ({ start: first, end: last = first }: BlockChange<unknown>) =>
       sentDay(first) <= blockStart && blockStart <= sentDay(last)
     const changeOf = <T>(changes: BlockChange<T>[] | undefined) => changes?.find(isMeant)?.change
@@ -96,7 +96,10 @@ export function blocksOf(store: Store, input: PlanInput): Block[] {
   })
 }
 
-/** Refuses days that aren't midnight in UTC. Otherwise a client's mistake with time zones would only show for members in some zones. */
+/**
+ * Refuses days that aren't sent as midnight in UTC. Otherwise an application's mistake with time zones would only show for members in some
+ * zones.
+ */
 function refuseOtherTimes({ aEvents, bEvents, cEvents, noGoalEvents, vacations, ...changes }: PlanInput) {
   const { volumeChanges, planChanges, trainingDayChanges } = changes
   const races = [aEvents, bEvents, cEvents].flatMap((events) => events ?? []).map(({ date }) => date)
@@ -105,7 +108,7 @@ function refuseOtherTimes({ aEvents, bEvents, cEvents, noGoalEvents, vacations, 
   for (const day of [...races, ...timeOff, noGoalEvents?.end, ...blocks.flatMap(({ start, end }) => [start, end])]) if (day) sentDay(day)
 }
 
-/** Replaces each workout with the next longer one of its zone. */
+/** Replaces each workout of a training plan with the next longer one of the same training zone. */
 function withLongerRides(store: Store, plan: Row): Row {
   const minutes = ({ duration }: Row) => Duration.fromISO(duration).as('minutes')
   const longer = (workoutId: number) => {
@@ -129,8 +132,8 @@ export const workoutsOf = ({ plan, trainingDays }: Block, week: number): { worko
     }))
 
 /**
- * Other activities in a week of a triathlon plan: two runs and two swims, in metres and minutes that grow with the week and the
- * volume.
+ * Activities besides the rides in a week of a plan for a triathlon: two runs and two swims, in metres and minutes. They grow with the
+ * number of the week, and with how much the member wants to train.
  */
 export function otherSportsOf({ isTriathlon, trainingDays, volume }: Block, week: number): OtherTraining[] {
   const share = (week === blockWeeks - 1 ? 0.6 : 1 + week * 0.1) * (1 + (volume - 1) * 0.25)
@@ -162,7 +165,7 @@ interface OtherTraining {
 
 const weekdays = ['monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday', 'sunday']
 
-/** The preview that the plan builder shows before the plan is put on the calendar. */
+/** The preview of a training plan that the plan builder shows before the plan is put on the calendar. */
 export function preview(store: Store, blocks: Block[]) {
   const item = (workoutId: number, planDay: number) => {
     const { id, name, description, duration, tss, intensityFactor } = store.one('workout', everybody, workoutId)!
@@ -213,7 +216,7 @@ export function preview(store: Store, blocks: Block[]) {
   }
 }
 
-/** An entry of the preview. The duration of rides is in minutes, that of everything else in seconds. */
+/** An activity in the preview of a training plan. The duration of rides is in minutes, that of everything else in seconds. */
 const planItem = (planDay: number, workout: object) => ({
   type: PlanItemType.PlanWorkout,
   timeOfDay: null,

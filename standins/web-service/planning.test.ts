@@ -38,7 +38,7 @@ test('weeks are pushed, pulled, moved, copied and cleared, and races keep their 
     '19 Ride',
     '23 Ride',
   ])
-  // A completed ride stays on the calendar.
+  // Clearing the calendar's days leaves a ride there that was completed.
   await plan('b', '05', { workoutRecordId: 'ride' })
   expect(await weeks('clear?startDate=2026-03-05T00:00:00.000Z&endDate=2026-03-23T00:00:00.000Z', {})).toEqual(['05 Ride'])
   await ask('DELETE v3/plannedactivities?id=b')
@@ -100,7 +100,7 @@ test('a series is split at the day from which it changes, and removed days stay 
   const { body } = await ask('PUT v2/calendarrecurrences/thisandfuture?originalDate=2026-05-18T00:00:00.000Z', edited)
   expect(body.updatedRecurrence).toMatchObject({ id: 's', endDate: '2026-05-17T00:00:00.000Z', excludedIndices: [1, 4] })
   expect(body.newRecurrence).toMatchObject({ startDate: '2026-05-19T00:00:00.000Z', excludedIndices: [2] })
-  // If the series changes from its first day on, nothing is left of the old one.
+  // If all days of the repeating activity are changed, from the first one on, nothing is left of the old one.
   expect((await ask('PUT v2/calendarrecurrences/thisandfuture', series)).body.updatedRecurrence).toBeUndefined()
 })
 

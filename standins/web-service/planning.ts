@@ -10,7 +10,7 @@ import { saveMetrics } from './metrics'
 import { type Call, field, pascalCase, Refusal, type Resources } from './resource'
 import type { Row, Store } from './store'
 
-/** The member's calendar: planned activities, series, notes, and changes of whole weeks. */
+/** Answers requests about the member's calendar: planned activities, repeating ones, notes, and changes of whole weeks. */
 export function planningResources(store: Store, now: () => number): Resources {
   const calendarOf = ({ member }: Pick<Call, 'member'>) => new Calendar(store, member, now)
   const existing = (collection: string, member: number, id: string | undefined) => {
@@ -18,13 +18,16 @@ export function planningResources(store: Store, now: () => number): Resources {
     if (!found) throw new Refusal(404, `There is no ${collection} "${id}"`)
     return found
   }
-  /** The latest custom plan that includes this day, or ended at most `weeksAfter` weeks before. Applications offer to adapt it. */
+  /**
+   * Finds the latest custom training plan that includes this day, or ended at most `weeksAfter` weeks before. Applications offer to adapt
+   * it.
+   */
   const planAround = (member: number, day: string, weeksAfter = 0): Row | undefined =>
     store
       .all('customPlan', member)
       .filter(({ adHocPlanId, start, end }) => adHocPlanId === null && day >= start && day <= addDays(end, weeksAfter * 7))
       .sort((a, b) => b.start.localeCompare(a.start))[0]
-  /** Id of the custom plan to which these deleted activities belonged. */
+  /** Id of the custom training plan to which these deleted activities belonged. */
   const planOf = (member: number, activities: Row[]): Row['id'] | null => {
     const ids = activities.map(({ customPlanId }) => customPlanId)
     return store.all('customPlan', member).find(({ adHocPlanId, id }) => adHocPlanId === null && ids.includes(id))?.id ?? null
@@ -38,7 +41,7 @@ export function planningResources(store: Store, now: () => number): Resources {
         ...body,
         id: field(body, 'id'),
         memberId: member,
-        // The data of a stage race are stored with capitalised keys, as clients send them.
+        // A race over several days is stored with capitalised field names, as applications send it.
         ...(body.typeId === AnnotationType.StageRace && { data: pascalCase(body.data) }),
       }),
       activities: [],
@@ -90,7 +93,7 @@ export function planningResources(store: Store, now: () => number): Resources {
     },
     'PUT v3/plannedactivities/update-next-workout-status': () => ({ activities: [] }),
 
-    // Clients send the whole series, which replaces the stored one with the same id.
+    // Applications send a repeating activity as a whole. It replaces the stored one with the same id.
     'POST v2/calendarrecurrences': ({ member, body }) => store.write('calendarRecurrence', member, seriesFrom(body, member)),
     'PUT v2/calendarrecurrences/thisandfuture': ({ member, query, body }) => {
       const sent = seriesFrom(body, member)
@@ -101,7 +104,8 @@ export function planningResources(store: Store, now: () => number): Resources {
         ...sent,
         id: randomUUID(),
         startDate: sentDay(body.dataTemplate.date ?? split),
-        // Removed days stay removed. Their indices are counted from the new first day.
+        // Days of a repeating activity that were removed stay removed. They are stored by their position, which is counted from the new
+        // first day.
         excludedIndices: old.excludedIndices.map((index: number) => index - before).filter((index: number) => index > 0),
       })
       if (split > old.startDate) {
@@ -111,7 +115,7 @@ export function planningResources(store: Store, now: () => number): Resources {
       return { newRecurrence }
     },
 
-    // Races keep their date; all other activities are moved.
+    // When all training is moved to other days, races keep their date.
     'PUT v1/calendarscheduling/pull': (call) => {
       const { days } = call.body
       const startDate = sentDay(call.body.startDate)
@@ -153,8 +157,8 @@ export function planningResources(store: Store, now: () => number): Resources {
       const calendar = calendarOf(call)
       const activities = calendar.planned().filter(({ plannedActivityGroupId }) => plannedActivityGroupId === groupId)
       calendar.removeGroup(groupId, ({ typeId }) => timeOffAnnotations.includes(typeId))
-      // Deleting a stage race returns the plan that it belonged to, which stays on the calendar. Deleting the group of a plan also
-      // deletes the plan.
+      // Deleting a race over several days returns the training plan that it belonged to, which stays on the calendar. Deleting the
+      // activities of a training plan also deletes the plan.
       return { customPlanId: planOf(call.member, activities) }
     },
 
@@ -174,7 +178,7 @@ export function planningResources(store: Store, now: () => number): Resources {
   }
 }
 
-/** Reads a series as clients send it. */
+/** Reads a repeating activity as applications send it. */
 const seriesFrom = (body: any, memberId: number) => ({
   ...body,
   id: field(body, 'id'),
@@ -183,13 +187,13 @@ const seriesFrom = (body: any, memberId: number) => ({
   endDate: body.endDate && sentDay(body.endDate),
 })
 
-/** Index of a day in its series. */
+/** Position of a day among the days of a repeating activity. */
 function indexOf(series: Row, day: string): number {
   const date = new Date(day)
   return occurrencesOf(seriesDays({ ...series, excludedIndices: [] }), date, date, date)[0]?.index ?? 0
 }
 
-/** Fields of a stored series from which its days are computed. */
+/** Reads from a stored repeating activity what is needed to compute its days. */
 export function seriesDays(series: Row): SeriesDays {
   const time = (text: string) => DateTime.fromISO(text, { zone: 'utc' })
   const days = { ...series, startDate: time(series.startDate), endDate: series.endDate && time(series.endDate) }
@@ -197,8 +201,8 @@ export function seriesDays(series: Row): SeriesDays {
 }
 
 /**
- * Changes the type of a planned ride. Types without a workout give the ride a general name. Changing back to the workout restores its
- * name, in the version for outside or inside.
+ * Changes a planned ride from its workout to a free ride or back. A free ride gets a general name. Changing back to the workout restores
+ * its name, in the version for outside or inside.
  */
 function withRideType(store: Store, activity: Row, rideType: RideType): Row {
   const open = openRides[rideType]

@@ -14,7 +14,7 @@ const input = {
   defaultVolume: 1,
   volumeChanges: [{ start: '2026-03-30T00:00:00.000Z', end: '2026-04-06T00:00:00.000Z', change: 2 }],
   planChanges: [],
-  // The plan's Tuesday workout is ridden on Monday.
+  // The member does the training plan's Tuesday workout on Monday.
   defaultTrainingDays: [[{ day: 1 }], [], [], [{ day: 3 }], [], [{ day: 5 }], []],
   trainingDayChanges: [],
 }
@@ -100,7 +100,8 @@ test('a change that affects a plan returns the id of the plan', async () => {
     (await ask('PUT v3/plannedactivities', { ...race, id, date: `2026-${date}T00:00:00.000Z`, racePriority })).body
   expect(await plan('ride', '04-10', 0)).toMatchObject({ customPlanId: null, canAddToCustomPlan: false })
   expect(await plan('new', '04-10', 2)).toMatchObject({ customPlanId, canAddToCustomPlan: true, wouldExtendPlan: false })
-  // Saving a race again with the same date and priority changes nothing for the plan, and neither does a race long after its end.
+  // Nothing changes for the training plan if a race is saved again with the same date and priority, or if a race is long after the plan's
+  // end.
   expect(await plan('new', '04-10', 2)).toMatchObject({ customPlanId: null, canAddToCustomPlan: false })
   expect(await plan('new', '05-11', 2)).toMatchObject({ customPlanId: null, canAddToCustomPlan: false })
   expect(await plan('new', '04-20', 2)).toMatchObject({ customPlanId, canAddToCustomPlan: true, wouldExtendPlan: true })

@@ -6,7 +6,7 @@ import { blocksOf, extension, preview } from './plan-weeks'
 import { asWritten, type Call, camelCase, field, Refusal, type Resources } from './resource'
 import { everybody, type Row, type Store } from './store'
 
-/** Plans for a member, which repeat plans of the catalogue until the day of the goal. */
+/** Answers requests about training plans for a member. They are made of ready-made plans, which are repeated until the day of the goal. */
 export function planResources(store: Store, now: () => number): Resources {
   const calendarOf = ({ member }: Call) => new Calendar(store, member, now)
   const existing = (call: Call, id = call.query.customPlanId ?? call.path.id): Row => {
@@ -25,7 +25,7 @@ export function planResources(store: Store, now: () => number): Resources {
     return { ...updated(activities, deleted, annotations, deletedAnnotations), customPlanId }
   }
   const update = (call: Call) => apply(call, existing(call), call.body)
-  /** Finds a catalogue plan that the member has put on the calendar unchanged. */
+  /** Finds a ready-made training plan that the member has put on the calendar unchanged. */
   const adHoc = (call: Call, isMeant: (plan: Row) => boolean): Row => {
     const found = store.all('customPlan', call.member).find((plan) => plan.adHocPlanId !== null && isMeant(plan))
     if (!found) throw new Refusal(404, 'There is no such plan from the catalogue on the calendar')
@@ -88,7 +88,7 @@ export function planResources(store: Store, now: () => number): Resources {
       store.write('customPlan', call.member, { ...existing(call), name: input.name, input })
       return { ...updated(activities, deleted, annotations, deletedAnnotations), customPlanId }
     },
-    // A catalogue plan with the rides that are on the member's calendar for it now.
+    // Returns a ready-made training plan with the rides that are on the member's calendar for it now.
     'GET v2/plans/adapted-ad-hoc-plan/{id}': (call) => {
       const plan = adHoc(call, ({ adHocPlanId }) => adHocPlanId === Number(call.path.id))
       const workouts = ofGroup(call, plan.plannedActivityGroupId).map(({ workoutId, date }) => {
@@ -161,7 +161,7 @@ export function planResources(store: Store, now: () => number): Resources {
   }
 }
 
-/** Changes of a plan in the form that clients expect. */
+/** The answer to a change of a training plan, in the form that applications expect. */
 export const updated = (activities: Row[], deleted: Row['id'][] = [], annotations: Row[] = [], deletedAnnotations: Row['id'][] = []) => ({
   activities: { addedOrModified: activities, deleted },
   annotations: { addedOrModified: annotations, deleted: deletedAnnotations },

@@ -1,28 +1,28 @@
-/** The request that a resource function gets. */
+/** A request, as the function that answers it gets it. */
 export interface Call {
   /** Id of the member who sent the request. */
   readonly member: number
-  /** Values of the path's placeholders by name: `path.id` for a path with "{id}". */
+  /** Parts of the request's path by name: `path.id` for an address with "{id}". */
   readonly path: Readonly<Record<string, string>>
   readonly query: Readonly<Record<string, string>>
-  /** JSON with its keys in camel case, whatever their case in the request; other content as bytes. */
+  /** Content of the request: JSON with its keys in camel case, whatever their case in the request; other content as bytes. */
   readonly body: any
   readonly headers: Readonly<Record<string, string | string[] | undefined>>
 }
 
 export type Resource = (call: Call) => unknown
 
-/** Resources by method and path, such as "GET v4/workouts/{locale}". Their return values are sent as JSON. */
+/** Functions that answer requests, by method and path, such as "GET v4/workouts/{locale}". What they return is sent as JSON. */
 export type Resources = Record<string, Resource>
 
-/** An answer with another status, other headers or another content than JSON. */
+/** Returned for an answer that needs another status, other headers or another content than JSON. */
 export class Answer {
   constructor(
     readonly body?: unknown,
     readonly options: {
       status?: number
       headers?: Record<string, string>
-      /** Sends the keys in their present case, whichever one the request asked for: some clients always expect that. */
+      /** Sends the keys of the answer exactly as they are, whichever case the request asked for: some clients always expect that. */
       asWritten?: boolean
     } = {},
   ) {}
@@ -48,7 +48,7 @@ export function field(body: any, name: string): any {
 }
 
 /**
- * Finds the resource for a request. Literal paths take precedence over those with placeholders; "{name…}" matches the rest of the
+ * Finds the function that answers a request. A path without placeholders is preferred to one with them; "{name…}" matches the rest of the
  * path.
  */
 export function resourceFinder(resources: Resources) {
@@ -65,7 +65,10 @@ export function resourceFinder(resources: Resources) {
   }
 }
 
-/** Parses a query. Unlike URLSearchParams it keeps plus signs, as clients send times with their offset unescaped. */
+/**
+ * Reads the query of a request's address. Plus signs stay, other than with URLSearchParams, as applications don't escape them in times such
+ * as "10:00+01:00".
+ */
 export function readQuery(text: string): Record<string, string> {
   const pairs = text.split('&').filter(Boolean)
   return Object.fromEntries(

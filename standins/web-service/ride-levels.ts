@@ -14,14 +14,15 @@ export interface Judgement {
   isCutShort: boolean
 }
 
-/** The data of a ride that applications send: the course and each second. */
+/** The data of a ride that applications send: the workout's targets and the values of each second. */
 interface RidePackage {
   workoutFilePoints?: { t: number }[]
   dataList?: { watts: number | null; targetData: number | null }[]
 }
 
 /**
- * Rates a ride by how closely its power followed the target. A ride that ends before the last tenth of the course counts as cut short.
+ * Rates a ride by how closely its power followed the workout's target. A ride counts as cut short if it ends before the last tenth of the
+ * workout.
  */
 export function judge({ workoutFilePoints = [], dataList = [] }: RidePackage, hasEnded: boolean): Judgement {
   const sum = (name: 'watts' | 'targetData') => dataList.reduce((total, second) => total + (second[name] ?? 0), 0)
@@ -31,14 +32,14 @@ export function judge({ workoutFilePoints = [], dataList = [] }: RidePackage, ha
   return { type, isCutShort: hasEnded && dataList.length < 0.9 * (workoutFilePoints.at(-1)?.t ?? 0) }
 }
 
-/** Share of the possible gain in levels that a ride brings, by its outcome. */
+/** How much of the possible rise of the member's levels a ride brings, by its rating. */
 const worth: Partial<Record<Outcome, number>> = { [Outcome.SuperPass]: 1.2, [Outcome.Pass]: 1, [Outcome.Struggle]: 0.5, [Outcome.Fail]: 0 }
-/** Maximum gain in levels from one ride, however hard its workout was. */
+/** The most by which one ride can raise a member's level, however hard its workout was. */
 const highestGain = 1
-/** Share of the gain by perceived effort, from easy to maximum. */
+/** How much of the possible rise of the levels a ride brings, by how hard it felt: from easy to maximum. */
 const ease = [1, 0.9, 0.75, 0.4, 0.2]
 
-/** The survey after a ride, with the levels that each answer would bring. */
+/** The question after a ride how hard it was, with the member's new levels for each possible answer. */
 function surveyAfter(store: Store, member: number, workout: Row | undefined, { type, isCutShort }: Judgement) {
   const zones = firstLevels.map(({ id }) => id)
   const levels = new Map(store.all('progressionLevel', member).map(({ id, progressionLevel }) => [id, progressionLevel]))
@@ -51,8 +52,8 @@ function surveyAfter(store: Store, member: number, workout: Row | undefined, { t
     })
   return surveyOptions.map((option, effort) => {
     /**
-     * Possible gain in a zone. A ride raises the level of its own zone towards the level of its workout, and the levels of the
-     * neighbouring zones a little.
+     * Possible rise of the member's level in a training zone. A ride raises the level of its workout's zone towards that of the workout,
+     * and the levels of the neighbouring zones a little.
      */
     const reach = (level: number, distance: number) => [clamp(workout?.progressionLevel - level, 0.5, highestGain), 0.2][distance] ?? 0
     return {
@@ -69,7 +70,7 @@ export function classify(store: Store, member: number, id: Row['id'], workout: R
   return store.write('classification', member, { id, workoutRecordId: id, ...judgement, ...model, surveyElements })
 }
 
-/** The survey of a ride. If no application has asked for a rating of the ride, it's rated now. */
+/** The question after this ride how hard it was. If no application has asked for a rating of the ride, it's rated now. */
 export function surveyOf(store: Store, member: number, { id, workoutId, data }: Row): ReturnType<typeof surveyAfter> {
   const classification = store.one('classification', member, id)
   if (classification) return classification.surveyElements
@@ -78,7 +79,9 @@ export function surveyOf(store: Store, member: number, { id, workoutId, data }: 
   return classify(store, member, id, store.one('workout', everybody, workoutId ?? 0), judgement).surveyElements
 }
 
-/** Stores the levels that the member's answer has promised. Answer and ride may arrive in either order, and the answer may change. */
+/**
+ * Stores the member's new levels that belong to the chosen answer. Answer and ride may arrive in either order, and the answer may change.
+ */
 export function storeLevels(store: Store, member: number, rideId: Row['id']) {
   const ride = store.one('ride', member, rideId)
   const answer = store.one('surveyResponse', member, rideId)
@@ -96,7 +99,10 @@ interface LevelEntry {
   date: string
 }
 
-/** Adds an entry to the history of levels. The current level is that of the latest entry. A ride has one entry in each zone. */
+/**
+ * Adds a member's new level in a training zone to the history. The latest entry in the zone is the current level. A ride has one entry in
+ * each zone.
+ */
 export function changeLevel(store: Store, member: number, entry: LevelEntry, reason: Reason) {
   const { progressionId, workoutRecordId, date } = entry
   const inZone = store.all('progressionLevelHistory', member).filter((other) => other.progressionId === progressionId)

@@ -9,7 +9,7 @@ afterAll(() => {
   for (const socket of sockets) socket.terminate()
 })
 
-/** Connects to the hub like an application. Returns a list that collects all messages except pings. */
+/** Receives the messages that the web service sends to applications. Returns a list that collects all except pings. */
 async function listen(as = ask) {
   const { url, accessToken } = (await as('POST v1/signalr/negotiate')).body
   const socket = new WebSocket(`${url}?access_token=${accessToken}`)
@@ -111,7 +111,7 @@ test('a ride is uploaded, processed, returned as a record and as an activity, ed
   expect((await ask(`DELETE v4/workoutrecords?id=${guid}`)).status).toBe(204)
   expect((await ask(`DELETE v1/activities/${guid}`)).status).toBe(204)
   expect({ status: await status(), body: (await ask('GET v4/workoutrecords')).body }).toEqual({ status: 2, body: [] })
-  // The same upload after the deletion is a late repetition, so it's ignored.
+  // The ride was deleted, so the same upload is a late repetition and is ignored.
   await ask('PUT v4/workoutrecords', upload, asSent)
   expect(await status()).toBe(2)
 })

@@ -17,14 +17,14 @@ enum RideStatus {
 /** Milliseconds for which the service pretends to process an uploaded ride. */
 const processingTime = 1000
 
-/** Stores rides. A ride is stored once and returned in two forms: as a record, and as an activity like those of other sports. */
+/** Stores members' rides. A ride is stored once, but returned in two forms: as a ride, and as an activity like those of other sports. */
 export class Rides {
   readonly #processing = new Map<string, NodeJS.Timeout>()
 
   constructor(
     private readonly store: Store,
     private readonly switches: () => Switches,
-    /** Sends a message to the member's applications and pages. */
+    /** Sends a message about a ride to the member's applications and hosted pages. */
     private readonly announce: (member: number, name: WebMessageName, params: object) => void,
   ) {}
 
@@ -107,7 +107,7 @@ export class Rides {
   }
 }
 
-/** Message about a ride. It has the ride's id for applications, and a number for hosted pages. */
+/** Message that a ride was received or processed. It has the ride's id for applications, and a number for hosted pages. */
 const rideMessage = (guid: string, stage: ActivityProcessingStage) => ({ id: Number.parseInt(guid.slice(0, 8), 16), guid, stage })
 
 /** Converts an uploaded ride to the form in which it's returned, where the same values have other names. */
@@ -154,7 +154,7 @@ function asActivity({
   return { externalName: null, externalSource: null, isExternal: false, weight: null, ...ride, type: activityType ?? ride.type }
 }
 
-/** Updates the stress score of an edited ride: the member may enter it, or it follows from power and FTP. */
+/** Updates the stress score of a ride that was edited: the member may enter it, or it follows from power and FTP. */
 function withStress(ride: Row): Row {
   const { stressEstimateType, stressEstimateValue, normalizedPower, ftp, tss } = ride
   const hours = (ride.activeDuration ?? ride.duration) / 3600

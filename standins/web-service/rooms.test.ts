@@ -10,7 +10,7 @@ import { Guest } from '../riders/guest'
 import { serviceForTests } from './test-client'
 
 const { running, ask } = serviceForTests()
-/** The clock shortens only the pause of 5 s before a lost connection is tried again. */
+/** Shortens only the pause of 5 s after which the application tries a lost connection again. All other times are real. */
 const clock = { ...systemClock, after: (time: number, work: () => void) => systemClock.after(time === 5000 ? 100 : time, work) }
 const started: Rider[] = []
 
@@ -24,7 +24,7 @@ class Rider extends Guest {
     started.push(this)
   }
 
-  /** Names of the riders whom this rider sees. */
+  /** Names of the other riders in the room, as this rider's application knows them. */
   get others() {
     return this.group.photonClient?.riders.all.map(({ username }) => username).sort()
   }
@@ -37,7 +37,7 @@ const roomFor = (roomId: string): GroupRoomInfo => ({
   creator: { id: 1, isAdmin: false, username: 'ada' },
 })
 
-/** Lets these riders start a ride together. The first one is the host. */
+/** Lets these riders enter a room and start a ride together. The first one is the host. */
 async function rideTogether(roomId: string, ...names: string[]) {
   const riders = names.map((name) => new Rider(name))
   for (const rider of riders) expect(await rider.join(roomFor(roomId))).toMatchObject({ successful: true, roomName: roomId })
@@ -76,7 +76,7 @@ test('a rider who is cut off rides on alone, returns to the same card, and follo
     await expect.poll(() => ben.group.isMaster).toBe(true)
     ben.press(PlayerStage.Paused)
     expect([ben.stage, ada.stage]).toEqual([PlayerStage.Paused, PlayerStage.Running])
-    // A rider who leaves while another one is cut off is no longer in the room when that one returns.
+    // One rider leaves the room while another one is cut off. When that one returns, the first is no longer there.
     cem.group.requestLeaveWorkout()
     await expect.poll(() => ada.others).toEqual(['ben'])
     expect(ben.others).toEqual(['ada', 'cem'])
@@ -219,7 +219,7 @@ test('only the host can mute and remove riders', async () => {
   ben.group.disableAudioChanged(numberOfCem, 3)
   ada.group.disableAudioChanged(numberOfBen, 2)
   await expect.poll(() => [ben.microphone.isOn, ben.webcam.isOn, ben.group.hostDisabledAudio]).toEqual([false, true, true])
-  // The other riders see the muted microphone on the rider's card.
+  // The other riders see on the rider's card that the microphone is muted.
   await expect.poll(() => ada.group.photonClient!.getRiderByActorNr(numberOfBen)?.isMicrophoneOn).toBe(false)
   ada.group.removeAthlete(numberOfCem, 3)
   expect(ada.others).toEqual(['ben'])

@@ -17,32 +17,35 @@ import {
 } from '../../src/groupride/room-service/protocol'
 import { watchSilence } from './silence'
 
-/** Maximum message size in bytes. An event needs a few lines of text. */
+/** Maximum size of a rider's message in bytes. Most have a few lines of text. */
 const maxPayload = 64 * 1024
 /**
- * Minimum time in milliseconds between two updates of the list of rooms. The list contains the host's state, which changes every
- * second.
+ * Minimum time in milliseconds between two updates of the list of rooms that riders see. The list contains the state of each room's host,
+ * which changes every second.
  */
 const listPause = 1000
 
 interface Client {
   visitor: Visitor
   tell(message: ServiceMessage): void
-  /** Breaks off the connection, as a lost network does. */
+  /** Breaks off the rider's connection, as a lost network does. */
   drop(): void
 }
 
 interface Seat extends ActorRecord {
   userId: string
   groups: Set<number> | 'all'
-  /** The rider's connection; undefined while the rider is cut off. */
+  /** The rider's connection; undefined while it's lost and the rider may still return. */
   client: Client | undefined
   giveUp: () => void
 }
 
 export const stationAt = (path: string) => (Object.keys(stations) as Station[]).find((station) => path === `/rooms/${station}`)
 
-/** The room service: in its rooms, riders of a workout exchange messages. All riders of a room get its messages in the same order. */
+/**
+ * Service with rooms for riding together, in which the riders of a workout exchange messages. All riders of a room get its messages in the
+ * same order.
+ */
 export class Rooms {
   readonly #server = new WebSocketServer({ noServer: true, maxPayload })
   readonly #rooms = new Map<string, MeetingRoom>()
@@ -116,7 +119,7 @@ export class Rooms {
     client.tell({ tell: 'rooms', rooms: this.#listFor(client) })
   }
 
-  /** The room that a rider asks to enter, or a message with the reason why that isn't possible. */
+  /** Finds the room that a rider asks to enter, or returns a message with the reason why that isn't possible. */
   #find(request: JoinRequest, visitor: Visitor): MeetingRoom | ServiceMessage {
     const refused = (code: number, message: string): ServiceMessage => ({ tell: 'refused', code, message })
     const key = keyOf(visitor, request.room)
@@ -143,7 +146,7 @@ const keyOf = ({ application, version, region }: Visitor, room: string) => JSON.
 class MeetingRoom {
   readonly seats: Seat[] = []
   #lastNumber = 0
-  /** Number of the rider who leads the room: the first one until they leave. It's 0 while no rider is connected. */
+  /** Number of the rider who leads the room: the first one until that one leaves. It's 0 while no rider is connected. */
   #master = 0
   readonly #properties: Properties
   #stopWaiting = () => {}
@@ -193,7 +196,7 @@ class MeetingRoom {
     this.changed()
   }
 
-  /** Marks a rider as cut off and keeps the seat for some time. */
+  /** Notes that a rider's connection is lost, and keeps the rider's place in the room for some time. */
   suspend(client: Client) {
     const seat = this.#seatOf(client)
     if (!seat) return
@@ -227,7 +230,7 @@ class MeetingRoom {
         return this.#tell({ tell: 'actor-properties', actorNr, properties: message.properties }, seat)
       case 'room-properties':
         Object.assign(this.#properties, message.properties)
-        // The sender gets the change, too: if two riders write at the same time, all must end with the same value.
+        // The rider who made the change gets it, too: if two riders change the same value at the same time, all must end with the same one.
         this.#tell({ tell: 'room-properties', properties: message.properties })
         return this.changed()
       case 'groups': {

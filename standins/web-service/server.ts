@@ -30,33 +30,33 @@ import { changed, type SwitchChange } from './switches'
 import { uploadResources } from './uploads'
 
 export interface WebServiceOptions {
-  /** Port to listen on; any free one when it's absent or 0. */
+  /** Port on which the service listens; any free one when it's absent or 0. */
   port?: number
-  /** Folder of the SQLite file. Without it all data are lost when the service ends. */
+  /** Folder for the service's database. Without it all data are lost when the service ends. */
   data?: string
   /** Key and certificate for HTTPS. */
   secure?: { key: Buffer; cert: Buffer }
   switches?: SwitchChange
-  /** Past rides of the demo member. A plan for the coming weeks is added to them. */
+  /** Gives the demo member past rides, and a plan for the coming weeks. */
   rides?: PastRides
-  /** Adds workouts to the catalogue that applications don't contain yet. */
+  /** Adds workouts that applications don't contain yet, so that they have something to download. */
   newWorkouts?: boolean
   /** Folder with installers and updates. */
   packages?: string
-  /** Called with a line for each request. */
+  /** Called with a line of text for each request. */
   log?: (line: string) => void
-  /** Called with a line for each event that riders in a room exchange. */
+  /** Called with a line of text for each message that riders in a room exchange. */
   roomEvents?: (line: string) => void
   now?: () => number
 }
 
 export interface WebService {
-  /** Address of the API and the pages, without a slash at the end. */
+  /** Address of the web service and its pages, without a slash at the end. */
   readonly url: string
   set(change: SwitchChange): void
-  /** Creates or changes a member. `details` are fields of the member's document in camel case. */
+  /** Creates or changes a member. `details` are fields of the member's profile. */
   member(username: string, details: object, password?: string): void
-  /** Sends a message to a member over the hub. Returns the number of connections that got it. */
+  /** Sends a message to the member's applications and hosted pages. Returns the number of connections that got it. */
   send(username: string, message: HubMessage): number
   close(): Promise<void>
 }
@@ -118,7 +118,7 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
       field(message, 'name')
       return asWritten({ connections: service.send(username, message) })
     },
-    // Changes a setting that applies to all members. `GET v1/settings` returns these settings.
+    // Changes a setting of the service that applies to all members. `GET v1/settings` returns these settings.
     'PUT standin/settings': ({ body }) => asWritten(store.write('setting', everybody, { ...body, id: field(body, 'id') })),
     'POST standin/rooms': ({ body }) => asWritten({ cutOff: rooms.cutOff(field(body, 'username')) }),
   }
@@ -163,7 +163,7 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
       const isPlan = /\/(planbuilder|plannedactivitygroups)\b/.test(path)
       const isOnCalendar = /\/(plannedactivit|calendar)/.test(path)
       if (isFromPage && isPlan) hub.send(member, { name: WebMessageName.PlannedActivityFlushForwardComplete })
-      // Applications only pass this message on to their hosted page, so it isn't sent after a change by a page.
+      // After a change by a hosted page this message isn't sent, as applications would only pass it on to that page.
       else if (!isFromPage && isOnCalendar) hub.send(member, { name: WebMessageName.PlannedActivityUpdated })
     },
   })

@@ -3,8 +3,8 @@ import type { Clock } from '../../src/core/clock'
 import { pingPause, silenceLimit } from '../../src/groupride/room-service/protocol'
 
 /**
- * Pings the other side regularly and breaks off the connection when it's silent for too long. Returns a function to call for each
- * message.
+ * Asks the other side of a connection regularly whether it's there, and breaks off when it's silent for too long. Returns a function to
+ * call for each message that arrives.
  */
 export function watchSilence(socket: WebSocket, ping: () => void, clock: Clock): () => void {
   let heard = clock.now()

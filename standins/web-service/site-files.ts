@@ -3,7 +3,7 @@ import { extname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { Answer, Refusal, type Resources } from './resource'
 
-/** Folder of the built pages. The relative path is right both for this source file, which tests run, and for the built program. */
+/** Folder of the built pages. This relative path is right both for this source file, which tests run, and for the built program. */
 const folder = fileURLToPath(new URL('../../dist/site', import.meta.url))
 
 const types: Record<string, string> = {
@@ -14,10 +14,10 @@ const types: Record<string, string> = {
   '.woff2': 'font/woff2',
 }
 
-/** The built web site: one document for all pages, and the files that it loads. */
+/** Sends the files of the built web site: one HTML document for all pages, and the files that it loads. */
 export const siteResources: Resources = {
   'GET app/embedded/app/{page…}': () => file('standins/web-service/site/index.html', 'no-cache'),
-  // These files can be cached forever, as their names change with their content.
+  // Browsers may keep these files forever, as their names change with their content.
   'GET assets/{name}': ({ path }) => file(`assets/${path.name}`, 'max-age=31536000, immutable'),
 }
 

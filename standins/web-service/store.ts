@@ -4,7 +4,7 @@ import Database from 'better-sqlite3'
 
 export interface Row {
   id: number | string
-  /** Time of the last change, by the service's clock. */
+  /** Time at which the row was last changed, by the service's clock. */
   updated: string
   [key: string]: any
 }
@@ -15,17 +15,17 @@ export interface Range {
   end: string
 }
 
-/** Member id of the rows that all members can read. No account has this id. */
+/** The member id under which rows are stored that all members can read. No member has this id. */
 export const everybody = 1
 
 /**
- * Stores all data of the service in one SQLite file. A deleted row leaves its id and time behind. So it can be told from a row that
+ * Stores all data of the web service in one SQLite file. Of a deleted row, the id and the time stay. So it can be told from a row that
  * never existed, and a new row with the same id gets a later time.
  */
 export class Store {
   readonly #db: Database.Database
 
-  /** Without a folder the database is only in memory. */
+  /** The folder for the database. Without one the database is only in memory. */
   constructor(
     folder: string | undefined,
     private readonly now: () => number,
@@ -33,7 +33,8 @@ export class Store {
     if (folder) mkdirSync(folder, { recursive: true })
     this.#db = new Database(folder ? join(folder, 'web-service.sqlite') : ':memory:')
     this.#db.pragma('journal_mode = WAL')
-    // Ids are numbers in some collections and texts in others. A NUMERIC column stores both, and finds 12 when asked for '12'.
+    // The ids of some kinds of rows are numbers, those of others texts. A column of the type NUMERIC stores both, and finds 12 when asked
+    // for '12'.
     this.#db.exec(`
       CREATE TABLE IF NOT EXISTS account (id INTEGER PRIMARY KEY, username TEXT NOT NULL UNIQUE COLLATE NOCASE, password TEXT NOT NULL);
       CREATE TABLE IF NOT EXISTS session (key TEXT PRIMARY KEY, member INTEGER NOT NULL);
@@ -51,7 +52,7 @@ export class Store {
     return new Date(this.now()).toISOString()
   }
 
-  /** Ids and times of rows that the member may read. With a range, only rows that are dated within it. */
+  /** Ids and times of change of the rows that the member may read. With a range, only rows whose day is within it. */
   stubs(collection: string, member: number, range?: Range): Pick<Row, 'id' | 'updated'>[] {
     return this.#all(
       `SELECT id, updated FROM record WHERE collection = ? AND member IN (${everybody}, ?) AND content IS NOT NULL
@@ -78,15 +79,15 @@ export class Store {
   }
 
   /**
-   * Stores a row of a member with the current time, which is at least one second after the row's previous time, as clients compare
-   * whole seconds.
+   * Stores a member's row with the current time, which is at least one second after the row's previous time, as applications compare whole
+   * seconds.
    */
   write<T extends { id: number | string }>(collection: string, member: number, row: T): T & Row {
     const last = this.#last(collection, member, row.id)
     return this.keep(collection, member, { ...row, updated: new Date(Math.max(this.now(), last + 1000)).toISOString() })
   }
 
-  /** Stores a row with the time that it already has. */
+  /** Stores a row unchanged, with the time of change that it already has. */
   keep<T extends Row>(collection: string, member: number, row: T): T {
     const { id, updated, ...content } = row
     const date = row.dateTime ?? row.date ?? null
@@ -113,13 +114,13 @@ export class Store {
     return this.#all(sql, [collection, member, id]).length > 0
   }
 
-  /** Replaces all rows of a collection that every member can read. */
+  /** Replaces all rows of one kind that every member can read, such as workouts. */
   publish(collection: string, rows: readonly Row[]) {
     this.#run('DELETE FROM record WHERE collection = ? AND member = ?', [collection, everybody])
     for (const row of rows) this.keep(collection, everybody, row)
   }
 
-  /** Runs `work` in a transaction, which is also much faster for many rows. */
+  /** Runs `work` in a single database transaction, which is also much faster for many rows. */
   together<T>(work: () => T): T {
     return this.#db.transaction(work)()
   }
@@ -132,7 +133,7 @@ export class Store {
     return this.#all<{ id: number; password: string }>('SELECT id, password FROM account WHERE username = ?', [username])[0]
   }
 
-  /** Accounts with this user name or e-mail address. The one with the user name comes first. */
+  /** Finds members with this user name or e-mail address. The one with the user name comes first. */
   accountsCalled(name: string): { id: number; password: string }[] {
     if (!name) return []
     return this.#all(
@@ -144,7 +145,7 @@ export class Store {
   }
 
   saveAccount(username: string, password: string) {
-    // Ids of members begin at 1001, as lower ones belong to the catalogue.
+    // Ids of members begin at 1001, as lower ones are used for data of all members.
     const sql = `INSERT INTO account SELECT max(1000, coalesce(max(id), 0)) + 1, ?, ? FROM account WHERE true
       ON CONFLICT (username) DO UPDATE SET password = excluded.password`
     this.#run(sql, [username, password])
@@ -158,7 +159,7 @@ export class Store {
     this.#run('INSERT INTO session VALUES (?, ?)', [key, member])
   }
 
-  /** The answer that a request got when it was sent for the first time. */
+  /** The answer that a repeated request got when it was sent for the first time. */
   firstAnswer(member: number, request: string): unknown {
     const first = this.#all<{ answer: string }>('SELECT answer FROM answered WHERE member = ? AND request = ?', [member, request])[0]
     return first && JSON.parse(first.answer)
@@ -172,7 +173,7 @@ export class Store {
     this.#run('INSERT OR REPLACE INTO block VALUES (?, ?, ?, ?)', [member, file, number, content])
   }
 
-  /** The parts of a file that have been uploaded, in order. */
+  /** The parts of an uploaded file that have arrived, in their order. */
   blocks(member: number, file: string): { number: number; content: Buffer }[] {
     return this.#all('SELECT number, content FROM block WHERE member = ? AND file = ? ORDER BY number', [member, file])
   }

@@ -3,7 +3,7 @@ import { serviceForTests } from './test-client'
 
 const { ask } = serviceForTests()
 
-/** Runs `work` while a switch is on. The switch is set by a request, as a developer would do with curl. */
+/** Runs `work` while a fault of the service is simulated. A request switches the fault on and off, as a developer would do with curl. */
 async function during<T>(change: object, work: () => Promise<T>): Promise<T> {
   expect((await ask('PUT standin/switches', change)).status).toBe(200)
   try {

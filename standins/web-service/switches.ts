@@ -2,8 +2,8 @@ import { type Station, stations } from '../../src/groupride/room-service/protoco
 import { Refusal } from './resource'
 
 /**
- * Limits a fault to some requests: by the beginning of their path, by their method, or to the next few. An empty object matches all
- * requests.
+ * Says to which requests a simulated fault applies: by the beginning of their path, by their method, or only to the next few. An empty
+ * object matches all requests.
  */
 interface Aim {
   path?: string
@@ -12,8 +12,8 @@ interface Aim {
 }
 
 /**
- * Scenes: prepared results of the coaching service, for screens that are hard to reach by riding. Without a scene it reports nothing
- * special.
+ * Situations in a member's training that a developer can choose, to see screens that are hard to reach by riding. Without one the service
+ * reports nothing special.
  */
 export const scenes = [
   'adapt-plan',
@@ -39,28 +39,28 @@ export const scenes = [
 ] as const
 export type Scene = (typeof scenes)[number]
 
-/** Simulated faults of the service, its network and its clock, which can be switched while it runs. */
+/** Simulated faults of the web service, its network and its clock. They can be switched on and off while it runs. */
 export interface Switches {
   /** Delay of each answer in milliseconds. */
   delay: number
-  /** Drops all connections without an answer, also those of the hub. */
+  /** True if the service can't be reached: all connections are dropped without an answer, also those that stay open for messages. */
   offline: boolean
-  /** Answers with an error status. A plain number is the status for all requests. */
+  /** Makes the service answer with an error. A plain number is the HTTP status for all requests. */
   fail: ({ status: number } & Aim) | null
-  /** Answers like a host on which the service is switched off. */
+  /** True if the service answers like a web host on which it's switched off. */
   stopped: boolean
-  /** Seconds by which the service's clock is ahead. */
+  /** Seconds by which the clock of the web service is ahead of the right time. */
   clock: number
-  /** Maximum number of ids in a batch, which the service tells clients. */
+  /** Maximum number of rows that an application may ask for in one request. The service tells applications this number. */
   batchSize: number | null
   scene: Scene | null
-  /** Carries out requests, but drops the connection instead of answering. `true` means every request. */
+  /** Makes the service carry out requests, but drop the connection instead of answering. `true` means every request. */
   lose: Aim | null
-  /** Omits every second row from the answer to a batch. */
+  /** True if answers to requests for several rows leave out every second row. */
   half: boolean
-  /** Id of a row that is always refused. */
+  /** Id of a row that the service always refuses to store. */
   refuse: number | string | null
-  /** The server of the room service that can't be reached, as behind a firewall. */
+  /** The server for group rides that can't be reached, as if a firewall blocked it. */
   blocked: Station | null
 }
 
@@ -84,7 +84,7 @@ const off: Switches = {
 
 const switchNames = Object.keys(off) as (keyof Switches)[]
 
-/** Applies a change to the switches. Switches that the change doesn't name stay as they are; null switches one off. */
+/** Switches simulated faults on or off. Those that the change doesn't name stay as they are; null switches one off. */
 export function changed(switches: Switches | undefined, change: SwitchChange): Switches {
   const unknown = Object.keys(change).find((name) => !(name in off))
   if (unknown) throw new Refusal(400, `There is no switch "${unknown}". There are: ${switchNames.join(', ')}`)
@@ -105,7 +105,7 @@ export function changed(switches: Switches | undefined, change: SwitchChange): S
   return next
 }
 
-/** Tells whether a fault applies to this request, and counts it. */
+/** Tells whether a simulated fault applies to this request. If so, the request is counted, as some faults apply to only a few. */
 export function meets(aim: Aim | null, method: string, path: string): boolean {
   if (!aim || aim.times === 0 || !path.startsWith(aim.path ?? '') || (aim.method ?? method) !== method) return false
   if (aim.times) aim.times--

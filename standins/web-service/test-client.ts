@@ -2,7 +2,10 @@ import { afterAll, beforeAll } from 'vitest'
 import { demoMember } from './seeds/members'
 import { startWebService, type WebService, type WebServiceOptions } from './server'
 
-/** Returns a function that sends requests as an application does, with camel-case keys, and returns status, headers and body. */
+/**
+ * Returns a function that sends requests to the simulated web service as an application does, and returns status, headers and body of the
+ * answer.
+ */
 export function clientOf(service: WebService, username = demoMember.username, password = demoMember.password) {
   const authorization = `Basic ${Buffer.from(`${username}:${password}`, 'latin1').toString('base64')}`
   return async (request: string, body?: unknown, headers: Record<string, string> = {}) => {
@@ -19,7 +22,7 @@ export function clientOf(service: WebService, username = demoMember.username, pa
   }
 }
 
-/** Runs a web service for all tests of a file. `ask` sends requests as the demo member. */
+/** Runs a simulated web service for all tests of a file. `ask` sends requests as the demo member. */
 export function serviceForTests(options?: WebServiceOptions) {
   let service: WebService
   let ask: ReturnType<typeof clientOf>

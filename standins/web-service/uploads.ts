@@ -1,7 +1,10 @@
 import { Answer, field, Refusal, type Resources } from './resource'
 import type { Store } from './store'
 
-/** Stores uploaded files. They arrive in numbered parts, and are complete when the client has listed all parts without a gap. */
+/**
+ * Stores files that applications upload. They arrive in numbered parts, and are complete when the application has listed all parts without
+ * a gap.
+ */
 export function uploadResources(store: Store): Resources {
   const created = new Answer(undefined, { status: 201 })
   const add = (member: number, file: string, blockId: string, content: Uint8Array) => {
@@ -47,14 +50,14 @@ export function uploadResources(store: Store): Resources {
   } satisfies Resources)
 }
 
-/** Reads the id of a part: its number in six digits, encoded as Base64. */
+/** Reads the number of an uploaded part from its id: six digits, encoded as Base64. */
 function numberOf(blockId: string): number {
   const digits = Buffer.from(blockId, 'base64').toString()
   if (!/^\d{6}$/.test(digits)) throw new Refusal(400, `"${blockId}" is no id of a part`)
   return Number(digits)
 }
 
-/** Reads the boundary from the content's first line, as some clients omit it from the header. */
+/** Reads an uploaded form. The text that separates its fields is taken from the first line, as some clients omit it from the header. */
 function formOf(content: Buffer): Promise<FormData> {
   const boundary = content.subarray(2, content.indexOf('\r\n')).toString()
   return new Response(new Uint8Array(content), { headers: { 'content-type': `multipart/form-data; boundary=${boundary}` } }).formData()

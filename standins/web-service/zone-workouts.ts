@@ -1,14 +1,17 @@
 import { WorkoutType } from '../../src/enums/activity'
 import { everybody, type Row, type Store } from './store'
 
-/** Workouts of a training zone, the easiest first. */
+/** All workouts of a training zone, the easiest first. */
 export const zoneWorkouts = (store: Store, zone: number) =>
   store
     .all('workout', everybody)
     .filter(({ progressionId, type }) => progressionId === zone && type !== WorkoutType.Outside)
     .sort((a, b) => a.progressionLevel - b.progressionLevel)
 
-/** The workout of the same zone with the nearest level: if possible an easier one, or a harder one if `isHarder` is set. */
+/**
+ * Finds the workout of the same training zone whose level is nearest to this one's: if possible an easier one, or a harder one if
+ * `isHarder` is set.
+ */
 export function otherWorkout(store: Store, { id, progressionId, progressionLevel }: Row, isHarder = false): Row {
   const others = zoneWorkouts(store, progressionId).filter((candidate) => candidate.id !== id)
   const easier = others.findLast((one) => one.progressionLevel < progressionLevel)

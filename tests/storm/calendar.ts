@@ -1,4 +1,4 @@
-// Changes that members make on their calendar. They are sent to the web service at once, which may refuse them.
+// Changes that simulated members make on their calendar. They are sent to the web service at once, which may refuse them.
 import type { DateTime } from 'luxon'
 import { ActivityType } from '../../src/enums/activity'
 import { AnnotationType, RecurrenceEditScope, RecurType, WeekDays } from '../../src/enums/calendar'
@@ -18,7 +18,10 @@ import { rowKey } from './history'
 import type { SeriesChange, SeriesDay } from './series'
 import type { LatestNotice } from './window'
 
-/** Names and titles on the calendar are numbers in this test, so that each state of a row can be told from all others. */
+/**
+ * Simulated members use numbers as names and titles on the calendar, a new one for each change. So each state of a row can be told from all
+ * others.
+ */
 const numberIn = (name: string) => (/^\d+$/.test(name) ? Number(name) : null)
 
 const someDay = ({ now, random }: Place): DateTime => now.startOf('day').plus({ days: random.below(21) - 7 })
@@ -27,7 +30,7 @@ const plannedBy = ({ memberId, now }: Place) => ({ memberId, creatorId: memberId
 const serviceOf = ({ window }: Place) => window.get(CalendarSchedulingService)
 const wasTaken = (place: Place) => serviceOf(place).Status === RequestStatus.Success
 
-/** Chooses one of these rows of the calendar. They are sorted first, so that the same seed gives the same choice. */
+/** Chooses one of these rows of the calendar at random. They are sorted first, so that the same random numbers give the same choice. */
 async function someOf<T>(place: Place, rows: readonly T[], nameOf: (row: T) => string): Promise<T | undefined> {
   const sorted = rows.toSorted((one, other) => nameOf(one).localeCompare(nameOf(other)))
   return sorted.length ? place.random.of(sorted) : undefined
@@ -87,13 +90,13 @@ export const repeat: Action = async (place, number) => {
 
 const dayNumber = (date: DateTime) => +date / 86_400_000
 
-/** Days since 1970 that fall on these weekdays within 30 days after `first`. */
+/** All dates with these weekdays within 30 days after the date `first`. Dates are counted in days since 1970. */
 const daysAfter = (first: number, weekdays: readonly string[]) =>
   Array.from({ length: 30 }, (_, days) => first + 1 + days).filter((day) =>
     weekdays.includes(new Date(day * 86_400_000).toUTCString().slice(0, 3)),
   )
 
-/** Saves a planned activity. Returns whether the member is told that it was saved. */
+/** Saves a planned activity. Returns whether the window tells the member that it was saved. */
 async function save(place: Place, activity: PlannedActivity, scope: RecurrenceEditScope): Promise<boolean> {
   const { status } = await serviceOf(place).addOrUpdatePlannedActivity(activity, { scope })
   return status !== RequestStatus.Error
@@ -115,7 +118,7 @@ export const changeDay: Action = async (place, number) => {
   const by = random.of([-1, 1])
   const newDate = day.date.plus({ days: by })
   const { recurType, weekDays } = day.calendarRecurrence!
-  // If the series already had an activity on the new day, the two would become one.
+  // If the repeating activity already has another one on the new day, the two would become one.
   const isTaken = store.plannedActivities.some((one) => one.recurrenceId === day.recurrenceId && +one.date === +newDate)
   const isMovable = !isTaken && ((recurType & RecurType.Daily) !== 0 || !(weekDays & weekDayOf(newDate)))
   const moved: SeriesChange['wanted'] = (days, chosen) => {
@@ -206,6 +209,6 @@ export const calendarActions: readonly Action[] = [
   changeWeek,
 ]
 
-/** The number in the name or title of a row at the web service; null if no change gave it one. */
+/** Returns the number that a change has written into the name or title of a row at the web service; null if there's none. */
 export const calendarNumbers = (collection: string, content: any): number | null =>
   collection === 'plannedActivity' ? numberIn(content.name) : collection === 'annotation' ? numberIn(content.title) : null

@@ -1,5 +1,5 @@
-// Edits that members make on their computers between and during the runs of sync. Each edit writes a number of its own into a row, so
-// that all states of the row can be told apart.
+// Changes that simulated members make on their computers, while these synchronise and in between. Each change writes a number of its own
+// into a row, so that all states of the row can be told apart.
 import { type DateTime, Duration } from 'luxon'
 import { FileSystem } from '../../src/core/files/file-system'
 import { TaggedLoggerFactory } from '../../src/core/logging/tagged-logger'
@@ -30,9 +30,9 @@ import { changeName, numbersInNames } from './names'
 import type { Random } from './random'
 import type { SeriesJudge } from './series'
 
-/** The computer on which an edit is made, with the time by its clock. */
+/** The computer on which a change is made, with the time by its clock. */
 export interface Place {
-  /** The services of the member's main window. */
+  /** The services of the main window in which the member works. */
   window: Services
   memberId: number
   now: DateTime
@@ -41,7 +41,7 @@ export interface Place {
 }
 
 type Change = Omit<Edit, 'machine'>
-/** Makes an edit. Returns a description in words if the edit leaves no number in a row. */
+/** Makes a change on a computer and writes this number into the changed row. Returns a description in words if there's no such row. */
 export type Action = (place: Place, number: number) => Promise<Change | string>
 
 const settings = [MemberSettingKey.PowerDisplayMode, MemberSettingKey.DismissSurvey, MemberSettingKey.NeedsAdaptation]
@@ -61,7 +61,7 @@ const changeSetting: Action = async ({ window, memberId, random }, number) => {
 }
 
 const answerSurvey: Action = async ({ window, memberId, random }, number) => {
-  // The id of a survey is that of its ride, so no two members share one.
+  // The member's id is a part of the new row's id, so that no two members have the same one.
   const id = `survey-${memberId}-${random.below(2)}`
   const service = window.get(SurveyResponseService)
   const base = numberIn((await service.get(id))?.text)
@@ -69,13 +69,13 @@ const answerSurvey: Action = async ({ window, memberId, random }, number) => {
   return { number, base, row: rowKey('surveyResponse', memberId, id), isDeletion: false }
 }
 
-/** A favourite is only on or off, so it can't hold a number that identifies the edit. */
+/** A favourite workout is only on or off, so it can't hold the number that identifies a change. */
 const chooseFavorite: Action = async ({ window, random }) => {
   await window.get(WorkoutFavoriteService).updateWorkoutFavorite(random.of(favorites), random.chance(0.5))
   return 'chooses a favourite'
 }
 
-/** Stores the number that identifies an edit in a numeric field, above all values that occur otherwise. */
+/** Stores the number that identifies a change in a field for a figure, such as the FTP. It's higher than all other values there. */
 const figureOf = (number: number) => 1000 + number
 const numberOf = (figure: number) => (figure > 1000 ? figure - 1000 : null)
 
@@ -107,7 +107,7 @@ const editRide: Action = async (place, number) => {
   if (!ride) return 'has no ride to change'
   const change = { number, base: numberIn(ride.notes), row: rowKey('ride', place.memberId, ride.id), isDeletion: false }
   await place.window.get(RideUpdates).updateWorkoutRecordAndImages(ride.id, { notes: String(number) }, true)
-  // Another computer may have deleted the ride a moment ago.
+  // Another computer may have deleted the ride a moment ago, and then nothing was changed.
   return (await place.window.get(WorkoutRecordStore).findRow(ride.id)) ? change : `finds ride ${ride.id} gone`
 }
 
@@ -153,7 +153,7 @@ const finishRide =
     return { number, base: null, row: rowKey('ride', place.memberId, id), isDeletion: false, powers }
   }
 
-/** Makes the file of a ride with these powers, one for each second, and the matching fields of its row. */
+/** Makes the file of a ride with these powers, one for each second, and the fields of its database row that follow from them. */
 function riddenWith(powers: readonly number[]) {
   const last = powers.at(-1)!
   const figures = { kilojoules: last, averagePower: last, normalizedPower: last, trainingStressScore: last }
@@ -171,16 +171,16 @@ function riddenWith(powers: readonly number[]) {
   return { data, figures: { ...length, averagePower: last, normalizedPower: last, kj: last, tss: last } }
 }
 
-/** A ride that its member resumes and records second by second, while sync runs at the same time. */
+/** An interrupted ride that its member continues. It's recorded second by second, while the computer synchronises its data. */
 export class Recording {
-  /** Resumes a ride. Undefined when the member has none to resume. */
+  /** Continues an interrupted ride. Returns undefined if the member has none. */
   static async begin(place: Place): Promise<Recording | undefined> {
     const { window, memberId } = place
     const ride = await freeRide(place)
     if (!ride) return undefined
     const rides = window.get(WorkoutRecordStore)
     await rides.markInUse(ride.id)
-    // The ride may have been deleted a moment ago.
+    // The ride may have been deleted a moment ago, and is then left alone.
     const row = await rides.findRow(ride.id)
     if (!row || row.isDeleted) return void (await rides.markNotInUse(ride.id))
     const data = await window.get(ActivityDataService).readData(ride.id)
@@ -204,7 +204,7 @@ export class Recording {
     this.powers.push(power)
   }
 
-  /** The row gets its figures from the seconds that the ride's file holds. */
+  /** Ends the ride. Its database row gets figures that are computed from the seconds in the ride's file. */
   async end(number: number, updated: DateTime): Promise<Change> {
     const { window } = this
     await this.rideOn(number)
@@ -218,7 +218,10 @@ export class Recording {
   }
 }
 
-/** Switches something on or off that no other computer changes. Its value must still be the same at the end of the run. */
+/**
+ * Switches a setting or favourite workout on or off that no other computer changes. Its value must still be the same at the end of the
+ * test.
+ */
 export async function click({ window, memberId, random }: Place, machine: number): Promise<{ row: string; value: boolean }> {
   const clicks = 1 + random.below(3)
   let value = false
@@ -256,7 +259,7 @@ export function nextAction(random: Random, rideIds: string[]): Action {
   return id ? finishRide(id) : (kind ?? editRide)
 }
 
-/** The edit numbers that a row of the web service holds, each with the collection or the field that it belongs to. */
+/** The numbers that identify changes in a row of the web service, each with the kind of row or the field that holds it. */
 export function numbersAtService(collection: string, content: any): [collection: string, number: number][] {
   const numbers: Record<string, number | null> =
     collection === 'member'
@@ -270,8 +273,8 @@ export function numbersAtService(collection: string, content: any): [collection:
 }
 
 /**
- * Tables that must be equal on all computers. Columns in `own` may differ. `ofMember` is a condition that selects the member's rows in
- * a table without a member column.
+ * Database tables that must be equal on all computers in the end. Columns in `own` may differ. `ofMember` is a condition that selects the
+ * member's rows in a table without a member column.
  */
 export const tables: { shape: TableShape; own?: string[]; ofMember?: string }[] = [
   { shape: member, own: ['lastAppContact', 'symptomOptions'] },

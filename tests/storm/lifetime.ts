@@ -1,8 +1,8 @@
 const forever = new Promise<never>(() => {})
 
 /**
- * Wraps everything through which a simulated process reaches the outside: files, databases and requests. After the process is killed,
- * its calls get no more answers.
+ * Lets a test kill a simulated process. All its calls to files, databases and the web service go through this class, and get no more
+ * answers after its end.
  */
 export class Lifetime {
   #isOver = false
@@ -19,7 +19,9 @@ export class Lifetime {
       },
     })
 
-  /** Calls `work` right before the process's call number `number`, counted from now. */
+  /**
+   * Calls `work` right before the process uses a file, a database or the web service again. `number` says how many such calls come first.
+   */
   atCall(number: number, work: () => void) {
     this.#plans.push({ left: number, work })
   }
@@ -28,7 +30,7 @@ export class Lifetime {
     this.#plans = []
   }
 
-  /** Kills the process. Calls that it has already made still take effect. */
+  /** Kills the simulated process. Calls that it has already made still take effect. */
   async end() {
     this.#isOver = true
     this.#tellEnd()

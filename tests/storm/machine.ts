@@ -23,10 +23,13 @@ export interface Person {
   member: SyncSettings['member']
 }
 
-/** A clock that never fires timers: later steps of the run do what the worker would do after some time. */
+/** A clock whose timers never fire: the test itself does later what the sync worker would do after some time. */
 const standingClock: Clock = { now: () => 0, after: () => () => {} }
 
-/** Requests of windows to the sync worker. The windows don't wait for the result, as the run may end with the worker. */
+/**
+ * Passes requests of the windows to the sync worker. The windows don't wait for the result, as a synchronisation may end with a killed
+ * worker.
+ */
 class Requests extends SyncRequestMethods {
   readonly #underway = new Set<Promise<unknown>>()
 
@@ -48,13 +51,13 @@ class Requests extends SyncRequestMethods {
   }
 }
 
-/** A simulated computer with its sync worker and a window in which its member works. */
+/** A simulated computer with its sync worker and a window for each of its members. */
 export class Machine {
   readonly process: SyncProcess
-  /** Services of the main window by member id. */
+  /** Services of each member's main window, by member id. */
   readonly #windows = new Map<number, Services>()
   readonly #requests = new Requests(this)
-  /** The ride that the computer's member is recording. */
+  /** The ride that the computer's member is recording now. */
   recording?: Recording
   #turns: Promise<unknown> = Promise.resolve()
   person: Person
@@ -80,7 +83,7 @@ export class Machine {
     return this.#windows.get(this.person.member.id)!
   }
 
-  /** Completes when all requests of the windows have been handled. */
+  /** Completes when the sync worker has handled all requests of the windows. */
   idle() {
     return this.#requests.done()
   }
@@ -90,8 +93,8 @@ export class Machine {
   }
 
   /**
-   * Forgets cached answers, by changing the token for a moment: runs of sync follow each other so closely here that one would get the
-   * answers of the previous one.
+   * Makes the sync worker forget answers of the web service that it has kept for a short time, by changing the sign-in for a moment. In
+   * this test one synchronisation follows another so closely that it would get the old answers.
    */
   forgetAnswers() {
     const http = this.#worker.services.get(HttpClient)
@@ -100,7 +103,7 @@ export class Machine {
     http.setAuthToken(authToken)
   }
 
-  /** Kills the worker without waiting for its work, and starts a new one, for another member if one is given. */
+  /** Kills the sync worker without waiting for its work, and starts a new one. It's for another member if one is given. */
   async restartWorker(person = this.person) {
     await this.lifetime.end()
     this.#worker.kill()
@@ -108,7 +111,7 @@ export class Machine {
     this.#startWorker()
   }
 
-  /** Runs `work` after all earlier work of this computer. */
+  /** Runs `work` after everything that this computer was told to do before. */
   inTurn(work: () => Promise<void>): Promise<void> {
     const done = this.#turns.then(work)
     this.#turns = done

@@ -2,10 +2,10 @@ import { MemberService } from '../../src/members/member-service'
 import type { Action } from './edits'
 import { rowKey } from './history'
 
-/** Fields of the profile that can hold an edit's number. An edit of one must leave the other unchanged. */
+/** Fields of the member's profile in which changes write their number. A change of one must leave the other unchanged. */
 const fields = ['firstName', 'lastName'] as const
 
-/** A member's original name counts as 0, as it must not come back either. */
+/** Reads the number of a change from a name. A member's original name counts as 0, as it must not come back either. */
 const numberIn = (name: string) => (/^\d+$/.test(name) ? Number(name) : 0)
 
 export const changeName: Action = async ({ window, memberId, random }, number) => {

@@ -6,19 +6,19 @@ import { type Edit, madeFrom, rowKey } from './history'
 interface Sent {
   row: string
   number: number
-  /** The state that this computer had last read from the web service. */
+  /** Number of the change that this computer had found in the profile when it last read it from the web service. */
   read?: number
 }
 
 /**
- * Watches how sync workers read and send profiles. A profile is sent whole, and the web service can't tell from which state it was
- * made. So it's no fault to overwrite a change that arrives between reading and sending, but it is one to overwrite a change that the
+ * Watches how computers read and send the members' profiles. A profile is sent whole, and the web service can't tell which version it was
+ * made from. So it's no fault to overwrite a change that arrives between reading and sending, but it is one to overwrite a change that the
  * computer had read.
  */
 export class Profiles {
   readonly #sent: Sent[] = []
 
-  /** Wraps the transport of one worker to record its requests. */
+  /** Records the requests that the sync worker of one computer sends. */
   through({ send, cancel }: HttpTransport): HttpTransport {
     const read = new Map<string, number>()
     return {

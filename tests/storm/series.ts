@@ -7,7 +7,7 @@ import { calendarRecurrenceFields } from '../../src/planning/web-records'
 import { pascalCase } from '../../standins/web-service/resource'
 import type { History } from './history'
 
-/** A day of a repeating activity, as a computer shows it that has just synchronised. */
+/** A single day of a repeating activity, as a computer shows it that has just synchronised. */
 export interface SeriesDay {
   id: string
   series: string
@@ -15,38 +15,44 @@ export interface SeriesDay {
   date: number
   name: string
   isDaily: boolean
-  /** The last day on which the series may have an activity. */
+  /** The last day on which the repeating activity may take place. */
   end: number
 }
 
 export type DayOnCalendar = Pick<SeriesDay, 'date' | 'name'>
 
-/** A change that a member makes to a series, and its expected effect on the days of all their series. */
+/** A change that a member makes to a repeating activity, and what must then be on the member's calendar. */
 export interface SeriesChange {
-  /** Id of the day that the member has chosen; undefined for a new series. The computer may not know of the latest changes. */
+  /**
+   * Id of the day that the member has chosen to change; undefined for a new repeating activity. The member's computer may not know of the
+   * latest changes.
+   */
   chosen?: string
   /** True for deletions: a day that another computer has already deleted may be deleted again, with all later ones. */
   isDeletion?: boolean
-  /** Returns the expected days, given the chosen day as the service has it. Undefined if the change has to be refused. */
+  /**
+   * Returns the days that must be on the calendar after the change. `chosen` is the changed day as the web service has it. Undefined if the
+   * change has to be refused.
+   */
   wanted(days: readonly SeriesDay[], chosen: SeriesDay): readonly DayOnCalendar[] | undefined
-  /** Makes the change. Returns whether the member is told that it worked. */
+  /** Makes the change. Returns whether the window tells the member that it worked. */
   make(): Promise<boolean>
 }
 
 /**
- * Compares the days of all series at the web service, before and after each change, with the days that the member asked for. A member
- * makes one such change at a time, on any computer: the service stores a series as a whole, and would keep only one of two
- * simultaneous changes.
+ * Checks that changes to repeating activities do what the member wants, by comparing their days at the web service before and after each
+ * change. A member makes one such change at a time, on any computer: the service stores a repeating activity as a whole, and would keep
+ * only one of two simultaneous changes.
  */
 export class SeriesJudge {
   readonly faults: string[] = []
-  /** Days of each member's series after the last change, as text by member id. */
+  /** Days of each member's repeating activities after the last change, as text by member id. */
   readonly #left = new Map<number, string>()
   #turns: Promise<unknown> = Promise.resolve()
 
   constructor(
     private readonly history: History,
-    /** Tells whether the web service answers every request at the moment. */
+    /** Tells whether the web service answers every request at the moment, so that changes have to work. */
     private readonly isCalm: () => boolean,
   ) {}
 
@@ -72,7 +78,7 @@ export class SeriesJudge {
     return done
   }
 
-  /** Reports a fault if a member's series have changed since the last change that the member made. */
+  /** Reports a fault if a member's repeating activities are no longer as the member's last change has left them. */
   expectUnchanged(memberId: number) {
     const now = textOf(this.#daysOf(memberId).shown)
     const left = this.#left.get(memberId) ?? ''
@@ -96,7 +102,7 @@ export class SeriesJudge {
         isShown: !excludedIndices.includes(index),
       }))
     })
-    // An activity that was changed on its own replaces that day of the series.
+    // A day that was changed on its own is a separate activity, which replaces that day of the repeating one.
     const days = all.filter(({ id }) => !alone.has(id))
     return { shown: days.filter(({ isShown }) => isShown), deleted: days.filter(({ isShown }) => !isShown) }
   }

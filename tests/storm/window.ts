@@ -25,7 +25,7 @@ const endpoints: (new (http: HttpClient) => object)[] = [
   SurveyResponsesEndpoint,
 ]
 
-/** The bar at the top of a window. It remembers the latest message that the member has read there. */
+/** Takes the place of the bar at the top of a window that shows messages. Remembers the kind of the latest message. */
 export class LatestNotice implements Notices {
   type?: Notice['type']
 
@@ -38,7 +38,7 @@ export class LatestNotice implements Notices {
   }
 }
 
-/** Creates the services of a main window in which this member works. */
+/** Creates the services of a main window for this member, without a screen. */
 export function openWindow(process: SyncProcess, memberId: number, sync: SyncRequests): Services {
   const services = fill(newContainer(process.services), member, stores, scheduling, [
     ready(observable({ memberId, isInitialized: true }), token<object>('ICredentialService')),

@@ -19,10 +19,10 @@ import { Wattbike } from './wattbike'
 
 type Makers = (new (world: World) => BluetoothDevice | AntDevice)[]
 
-/** Devices that are switched on at the start. */
+/** Simulated devices that are switched on from the start. */
 export const makers: Makers = [StandardTrainer, HeartRateStrap, PowerMeter, CadenceSensor]
 
-/** Devices that are switched off at the start. */
+/** Simulated devices that are switched off until a developer switches them on. */
 export const laterMakers: Makers = [
   BluetoothPowerMeter,
   CadenceStrap,

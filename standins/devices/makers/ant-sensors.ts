@@ -37,24 +37,27 @@ abstract class AntSensor implements AntDevice {
   }
 }
 
-/** An ANT+ sensor that sends its measurement in every page. In 4 of each 65 pages, the other bytes tell something about the sensor. */
+/**
+ * A simulated ANT+ sensor that sends its measurement in every message of eight bytes. In 4 of each 65 messages, the other bytes tell
+ * something about the sensor, such as its battery.
+ */
 abstract class NumberedSensor extends AntSensor {
   #sent = 0
-  /** First bytes of pages that contain nothing but the measurement. */
+  /** First bytes of messages that contain only the sensor's measurement. */
   protected readonly plain: number[] = [0, 0xff, 0xff, 0xff]
   protected readonly aboutItself = [
-    // Page 2 of the sensor: manufacturer number, and the upper half of the serial number.
+    // Message number 2 about the sensor: manufacturer number, and the upper half of the serial number.
     [2, manufacturer, 0, 0],
-    // Page 3 of the sensor: hardware revision 1, software revision 1, model number 1.
+    // Message number 3 about the sensor: hardware revision 1, software revision 1, model number 1.
     [3, 1, 1, 1],
-    // Page 4 of the sensor: the battery is good and has 3 V.
+    // Message number 4 about the sensor: the battery is good and has 3 V.
     [4, 0xff, 0, 0x23],
   ]
 
   nextPage() {
     const sent = this.#sent++
     const [number, ...rest] = sent % 65 < 4 ? this.aboutItself[Math.floor(sent / 65) % this.aboutItself.length]! : this.plain
-    // The highest bit changes with every fourth page, which tells receivers that the other bits are the page number.
+    // The highest bit changes with every fourth message. That tells receivers that the other bits of this byte are the message's number.
     return Buffer.concat([Buffer.from([number! | (sent & 4 ? 0x80 : 0), ...rest]), this.measure(this.world.rider.ride())])
   }
 
@@ -91,7 +94,7 @@ export class SpeedSensor extends NumberedSensor {
   }
 }
 
-/** A sensor for speed and cadence. Its pages have no numbers, as turns of wheel and crank fill all eight bytes. */
+/** A simulated ANT+ sensor for speed and cadence. Its messages have no numbers, as the turns of wheel and crank fill all eight bytes. */
 export class AntSpeedCadenceSensor extends AntSensor {
   constructor(world: World) {
     super(world, { name: 'speed-cadence', kind: 'speedCadence', number: 23458, type: 121, period: 8086 })
@@ -112,7 +115,7 @@ export class AntStrap extends NumberedSensor {
   protected override readonly aboutItself = [
     [2, manufacturer, 0, 0],
     [3, 1, 1, 1],
-    // Page 7 of the sensor: the battery is at 80 %, good, and has 3 V.
+    // Message number 7 about the sensor: the battery is at 80 %, good, and has 3 V.
     [7, 80, 0, 0x23],
   ]
 

@@ -36,7 +36,7 @@ abstract class AntTrainer implements AntDevice {
   }
 }
 
-/** A trainer whose manufacturer number applications know. */
+/** A simulated ANT+ trainer whose manufacturer number is known to applications. */
 export class KnownAntTrainer extends AntTrainer {
   constructor(world: World) {
     super(world, 'ant-trainer', 4711, 32, 1)

@@ -8,7 +8,7 @@ const cyclingPower = '1818'
 const controlPoint = '2a66'
 const zeroOffset = 0x0c
 
-/** A power meter at the left crank that measures both legs. */
+/** A simulated power meter at the left crank that measures both legs. */
 export class BluetoothPowerMeter extends BluetoothDevice {
   readonly id = 'c00000001818'
   readonly name = 'bluetooth-power-meter'
@@ -21,7 +21,7 @@ export class BluetoothPowerMeter extends BluetoothDevice {
         const { power, crank } = this.world.rider.ride()
         return powerMeasurement(power * 1.04, { crank })
       }),
-      // The features: it counts turns of the crank, and its zero offset can be set.
+      // Abilities that the power meter reports: it counts turns of the crank, and can be calibrated.
       '2a65': readable(numbers([4, (1 << 3) | (1 << 9)])),
       '2a5d': readable(numbers([1, 5])),
       [controlPoint]: { properties: ['write', 'indicate'], write: ([command]) => this.#command(command ?? 0) },

@@ -13,7 +13,7 @@ const mode = { alone: 0, power: 1, slope: 2, warmUp: 4, rollDown: 5 } as const
 const state = { okay: 0, inProcess: 4, passed: 5, failed: 6 } as const
 
 interface About extends Identity {
-  /** True for the first model, which measures no cadence and needs no warm-up before it rolls out. */
+  /** True for the maker's first trainer, which measures no cadence and can be calibrated without a warm-up. */
   isFirst?: true
 }
 
@@ -39,7 +39,7 @@ abstract class CycleOps extends NamedDevice<About> {
   #command(bytes: Buffer) {
     const isCommand = bytes.length === 10 && bytes.readUInt16LE() === 0x1000
     const isDone = carryOut(this.world, this.name, isCommand ? commands[bytes[2]!]?.(bytes) : undefined, bytes)
-    // The protocol has no answer for a refused command, so the write fails.
+    // The trainer's protocol has no answer for a refused command, so writing the command fails instead.
     if (!isDone) throw new Error('Write not permitted')
     this.later()
     const tell = (kind: number, ...rest: Parameters<typeof numbers>) =>
@@ -61,7 +61,7 @@ abstract class CycleOps extends NamedDevice<About> {
 
 /** Decoders of commands by mode. */
 const commands: Record<number, (bytes: Buffer) => TrainerCommand | undefined> = {
-  // The mode without a target leaves the load unchanged, as the simulated rider may still have a target on another trainer.
+  // This command ends the trainer's target. The load stays unchanged, as the simulated rider may still have a target on another trainer.
   [mode.alone]: () => ({ text: 'no target' }),
   [mode.power](bytes) {
     const watts = bytes.readUInt16LE(3)

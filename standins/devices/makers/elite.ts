@@ -7,12 +7,12 @@ import type { Ride } from '../rider'
 const service = '347b00017635408b89188ff3949ce592'
 const controlPoint = '347b00107635408b89188ff3949ce592'
 
-/** A trainer that counts the turns of its roller, which is smaller than the wheel. */
+/** A simulated trainer that counts the turns of its roller, which is smaller than the wheel. */
 export class EliteTrainer extends BluetoothDevice {
   readonly id = 'c00000000e02'
   readonly name = 'elite'
   readonly kind = 'trainer'
-  /** Applications know the size of the roller from this name. */
+  /** The trainer's Bluetooth name, from which applications know the size of the roller. */
   readonly localName = 'TM'
   readonly advertised = [service]
   readonly services: Record<string, Record<string, Characteristic>> = {
@@ -32,7 +32,7 @@ export class EliteTrainer extends BluetoothDevice {
   }
 
   #command(bytes: Buffer) {
-    // The protocol has no answer for a refused command, so the write fails.
+    // The trainer's protocol has no answer for a refused command, so writing the command fails instead.
     if (!carryOut(this.world, this.name, understand(bytes), bytes)) throw new Error('Write not permitted')
   }
 }
@@ -46,7 +46,7 @@ function understand(bytes: Buffer): TrainerCommand | undefined {
   return { text: `resistance ${bytes[1]! / 2} %`, load: { resistance: bytes[1]! / 200 } }
 }
 
-/** A trainer that only measures power and has no brake to control. */
+/** A simulated trainer that only measures power and has no brake to control. */
 export class EliteKura extends BluetoothDevice {
   readonly id = 'c00000000e03'
   readonly name = 'elite-kura'

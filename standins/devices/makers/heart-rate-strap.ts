@@ -12,7 +12,7 @@ export class HeartRateStrap extends BluetoothDevice {
   readonly advertised = ['180d']
   readonly services = {
     '180d': {
-      // Flags: the heart rate takes one byte, and the strap has contact with the skin.
+      // The first byte says that the heart rate takes one byte, and that the strap has contact with the skin.
       '2a37': measured(1000, () => Buffer.from([0b110, Math.round(this.world.rider.ride().heartRate)])),
     },
     '180f': { '2a19': { ...measured(60_000, () => Buffer.from([85])), properties: ['read' as const, 'notify' as const] } },
@@ -24,7 +24,7 @@ export class HeartRateStrap extends BluetoothDevice {
   }
 }
 
-/** A heart rate strap that also measures a runner's steps or a rider's cadence, and the time between heart beats. */
+/** A simulated heart rate strap that also measures a runner's steps or a rider's cadence, and the time between heart beats. */
 export class CadenceStrap extends BluetoothDevice {
   readonly id = 'c00000001202'
   readonly name = 'cadence-strap'

@@ -8,7 +8,9 @@ const service = 'e9410100b434446bb5cc36592fc4c724'
 const records = 'e9410101b434446bb5cc36592fc4c724'
 const controlPoint = 'e9410102b434446bb5cc36592fc4c724'
 
-/** The trainer's id is also the key to its commands: bytes 3 and 5 choose the two bytes with which each command begins. */
+/**
+ * The id that the trainer reports also tells how its commands begin: bytes 3 and 5 of the id choose the first two bytes of each command.
+ */
 const systemId = Buffer.from([0x11, 0x22, 0x33, 0x08, 0x55, 0x0a])
 const key = [systemId[systemId[3]! % 6]!, systemId[systemId[5]! % 6]!]
 const startCommand = 3
@@ -18,10 +20,10 @@ const state = { normal: 0, ready: 2, rolling: 3 } as const
 const result = { none: 0, success: 1, notSupported: 2, invalid: 3 } as const
 
 const ticksPerSecond = 32_768
-/** Speed in km/h when the roller turns once in each tick of the trainer's clock. */
+/** Speed in km/h at which the roller turns once in each tick of the trainer's clock. At lower speeds a turn takes more ticks. */
 const speedAtTick = 19_974.826517
 
-/** A trainer without a motor: its resistance grows with the speed. It counts the turns of its roller. */
+/** A simulated trainer without a motor: its resistance grows with the speed. It counts the turns of its roller. */
 export class InRide extends BluetoothDevice {
   readonly id = 'c00000000a01'
   readonly name = 'inride'
@@ -50,7 +52,7 @@ export class InRide extends BluetoothDevice {
     const isDone = this.#result === result.success
     const text = isKeyRight && isKnown ? (bytes[2] === startCommand ? 'spin-down' : 'no spin-down') : `command ${bytes.toString('hex')}`
     this.world.report(this.name, isDone ? text : `refuses ${text}`)
-    // A muted trainer ignores the command, so its spin-down never begins.
+    // While trainers are set not to answer, this one ignores the command, so its calibration never begins.
     if (isDone && !this.world.isMute) this.#rollsSince = bytes[2] === startCommand ? performance.now() : undefined
   }
 
@@ -65,7 +67,7 @@ export class InRide extends BluetoothDevice {
 
   #record() {
     const { speed, cadence } = this.world.rider.ride()
-    // Two speeds, of this interval and the one before. The earlier one is higher while the wheel slows down.
+    // Each message contains the speeds of two periods: this one and the one before. The earlier speed is higher while the wheel slows down.
     const [now, before] = [speed, cadence > 0 ? speed : speed * 1.4].map((speed) => {
       const turns = speed > 0 ? 50 : 0
       return [[4, turns && (speedAtTick * turns) / speed] as const, [1, turns] as const]
@@ -86,14 +88,17 @@ export class InRide extends BluetoothDevice {
   }
 }
 
-/** Power in watts at a speed in km/h, for a trainer that rolls out in two seconds. */
+/** Power in watts at a speed in km/h, for a trainer whose wheel rolls on for two seconds without pedalling. */
 function powerAt(speed: number) {
   const mph = speed * 0.621371
   const power = 5.24482 * mph + 0.019168 * mph ** 3
   return power > 0 ? Math.max(0, power + 4.55e-5 * rollingTime * power - 0.1425 * rollingTime + 236.2) : 0
 }
 
-/** Position of each byte in a scrambled record, counted from 1. A record uses one row for the order, and other rows to mask its bytes. */
+/**
+ * The trainer scrambles the bytes of its messages. Each row gives the new position of each byte, counted from 1. A message uses one row for
+ * the order, and other rows to change the bytes themselves.
+ */
 export const places = [
   [14, 15, 12, 16, 11, 5, 17, 3, 2, 1, 19, 13, 6, 4, 8, 9, 10, 18, 7],
   [12, 14, 8, 11, 16, 4, 7, 13, 18, 1, 3, 19, 6, 15, 9, 5, 10, 17, 2],

@@ -7,7 +7,7 @@ import { places } from './in-ride'
 const ends: (() => Promise<void>)[] = []
 afterAll(() => Promise.all(ends.map((end) => end())))
 
-/** Switches a device on, connects it, and collects everything that it sends as "characteristic value". */
+/** Switches a simulated device on, connects it, and collects everything that it sends, as texts of the form "characteristic value". */
 async function connect(name: string) {
   const simulation = await startSimulation()
   const simulator = new Simulator(simulation.port)
@@ -45,7 +45,7 @@ async function connect(name: string) {
   return { simulation, ride, heard, write }
 }
 
-/** Unscrambles the records of two devices, as applications do. */
+/** Restores the scrambled messages of two trainers, as applications do. */
 const unscramble: Record<string, (bytes: Buffer) => Buffer> = {
   e9410101(bytes) {
     const row = bytes[0]! >> 6
@@ -71,7 +71,7 @@ function readSmartControl(bytes: Buffer) {
   }) as Buffer
 }
 
-/** Commands to a device, each followed by the answers that it must send. */
+/** Commands to a simulated device, each followed by the answers that it must send. */
 type Talk = [command: string, ...answers: (string | RegExp)[]][]
 
 const talks: Record<string, Talk> = {
@@ -84,7 +84,7 @@ const talks: Record<string, Talk> = {
     ['2a66 0c', /^2a63 20009c00.{8}$/, '2a66 200c019cff'],
     ['2a66 01', '2a66 200102'],
   ],
-  // The time between beats is from 512 to 1000 ms.
+  // The strap sends the time between two heart beats, which must be from 512 to 1000 ms.
   'cadence-strap': [['', /^2a37 16[4-7]...0[23]$/, /^2a5b 02.{8}$/]],
   'bluetooth-speed-cadence': [['', /^2a5b 03.{20}$/]],
   kickr: [
@@ -97,7 +97,7 @@ const talks: Record<string, Talk> = {
   'kickr-bike': [['a026e005 40ff2f', 'a026e005 01400000']],
   emotion: [['a026e005 49', 'a026e005 01490000', /^2a63 10009600.{12}$/]],
   '1upusa': [['a026e005 4103', 'a026e005 01410100', /^2a63 3000cf00.{20}$/]],
-  // The trainer asks for the rider's weight until it's set.
+  // The trainer repeats its request for the rider's weight until an application has sent that.
   tacx: [
     ['', /^6e40fec2 a4094e0519..5a0000964030..$/],
     ['6e40fec3 a4094f05374c1dff8f0c4600bb', /^6e40fec2 a4094e0519..5a0000960030..$/],
@@ -124,13 +124,13 @@ const talks: Record<string, Talk> = {
   ],
   'elite-kura': [['', /^2a63 00009600$/, /^2a5b 03.{20}$/]],
   wattbike: [['', /^2a63 00009600$/, /^2a5b 03.{20}$/]],
-  // The cadence byte is 98 at 90 rpm. The spin-down goes through its phases, and takes 2 s.
+  // The trainer sends 98 for a cadence of 90 rpm. Its calibration passes through all phases, and takes 2 s.
   inride: [
     ['', /^e9410101 00000000.{8}32.{8}32620000000100$/],
     ['e9410102 335503', /^e9410101 21/, /^e9410101 30/, /^e9410101 00/],
     ['e9410102 335403', /^e9410101 03/],
   ],
-  // The spin-down goes through its phases each time, and takes 2 s.
+  // The trainer's calibration passes through all phases each time, and takes 2 s.
   'smart-control': [
     ['e9410203 938e0a1700', /^e9410201 00000000fa.{14}5a.{8}00$/],
     [
@@ -168,8 +168,8 @@ test.concurrent('each device answers in its own protocol', { timeout: 20_000 }, 
 })
 
 test.concurrent('trainers refuse commands or answer nothing until they obey again', { timeout: 20_000 }, async ({ expect }) => {
-  // For each trainer: the command that sets 200 W, the answer that refuses it, and the command that starts a spin-down. `Error` stands
-  // for trainers that can only reject the write.
+  // For each trainer: the command that sets 200 W, the answer that refuses it, and the command that starts a calibration. `Error` stands
+  // for trainers that can only reject the written command.
   const targets = {
     kickr: ['a026e005 42c800', 'a026e005 01420000', 'a026e005 49'],
     'ant-trainer': ['31ffffffffff2003', undefined, '0180ffffffffffff'],
@@ -213,7 +213,7 @@ test.concurrent('the power of the rider follows from the torque that power meter
       'torque-frequency-meter',
       0x20,
       (page: Buffer): Words => [page[1]!, page.readUInt16BE(4), page.readUInt16BE(6)],
-      // The frequency rises by 20 Hz with each Nm, from 500 Hz.
+      // This power meter sends the torque as a frequency: 500 Hz without torque, and 20 Hz more with each Nm.
       (turns: number, time: number, ticks: number) => (((2000 * ticks) / time - 500) / 20) * ((turns * 2000) / time) * 2 * Math.PI,
     ],
   ] as const
@@ -225,7 +225,7 @@ test.concurrent('the power of the rider follows from the torque that power meter
       const from = read(pages()[4]!)
       const to = read(pages()[12]!)
       const [turns, time, torque] = to.map((value, index) => value - from[index]!) as Words
-      // The meters measure 4 % more than the trainer, which holds 150 W.
+      // The power meters measure 4 % more than the trainer, which holds 150 W.
       expect({ name, Math: Math.round(power(turns, time, torque) / 4) }).toEqual({ name, Math: 39 })
     }),
   )

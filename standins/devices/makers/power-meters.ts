@@ -6,13 +6,13 @@ import type { Ride, Turns } from '../rider'
 
 const calibrationFailed = 0xaf
 
-/** An ANT+ power meter. It measures at a place where the power is higher than at the trainer. */
+/** A simulated ANT+ power meter. It measures nearer to the rider than the trainer does, where the power is higher. */
 abstract class AntPowerMeter implements AntDevice {
   readonly id: AntDevice['id']
   readonly road = 'ant'
   readonly kind = 'power'
   readonly channel: AntDevice['channel']
-  /** Requested pages, which are sent before all others. */
+  /** Messages that an application has asked the power meter for. They are sent before all others. */
   readonly #asked: Buffer[] = []
   #sent = 0
   #last: Turns = { count: 0, at: 0 }
@@ -33,7 +33,7 @@ abstract class AntPowerMeter implements AntDevice {
   nextPage() {
     const asked = this.#asked.shift()
     if (asked) return asked
-    // Every 30th page is one of three about the meter itself, so that each of them is sent within 30 s.
+    // Every 30th message is one of three that describe the power meter itself, so that each of them is sent within 30 s.
     const background = this.#sent++ % 30 === 29 && this.#aboutItself(80 + (Math.floor(this.#sent / 30) % 3))
     if (background) return background
     const ride = this.world.rider.ride()
@@ -44,7 +44,7 @@ abstract class AntPowerMeter implements AntDevice {
   }
 
   take(page: Buffer) {
-    // This page asks the meter to set its zero offset.
+    // This message asks the power meter to calibrate itself, which means to take the present force for zero.
     if (page[0] === 0x01 && page[1] === 0xaa) {
       const { refuses } = this.world
       this.world.report(this.name, refuses ? 'refuses zero offset' : 'zero offset')
@@ -53,20 +53,20 @@ abstract class AntPowerMeter implements AntDevice {
       this.#asked.push(answer)
       return
     }
-    // This page requests another one, and says how often to send that. Bit 7 of the count asks for an acknowledgement, which changes
-    // nothing here.
+    // With this message an application asks for another one, and says how often to send it. Bit 7 of that number asks for a confirmation,
+    // which changes nothing here.
     const [kind, , , , , count, number] = page
     const answer = kind === 0x46 ? this.#aboutItself(number!) : undefined
     this.world.report(this.name, answer ? `asked for page ${number}` : `unknown page ${page.toString('hex')}`)
     if (answer) this.#asked.push(...Array(Math.max(1, count! & 0x7f)).fill(answer))
   }
 
-  /** Returns the turns of the part at which the meter measures, which is the crank for most meters. */
+  /** Returns the turns of the part at which the power meter measures, which is the crank for most meters. */
   protected turns({ crank }: Ride) {
     return crank
   }
 
-  /** @param passed Turns since the previous page, and the seconds that they took. */
+  /** Returns the message with the meter's measurement. @param passed Turns since the previous message, and the seconds that they took. */
   protected abstract measure(ride: Ride, turns: Turns, passed: Turns): Buffer
 
   protected zeroOffset() {
@@ -75,11 +75,11 @@ abstract class AntPowerMeter implements AntDevice {
 
   #aboutItself(number: number) {
     const pages: Record<number, () => Buffer> = {
-      // Page 80 contains hardware revision 1, the manufacturer, and model number 1.
+      // Message number 80 contains hardware revision 1, the manufacturer, and model number 1.
       80: () => numbers([1, 80], [2, 0xffff], [1, 1], [2, manufacturer], [2, 1]),
-      // Page 81 contains software version 1.0 and the serial number.
+      // Message number 81 contains software version 1.0 and the serial number.
       81: () => numbers([1, 81], [2, 0xffff], [1, 10], [4, this.number]),
-      // Page 82 reports a good battery with 3 V.
+      // Message number 82 reports a good battery with 3 V.
       82: () => numbers([1, 82], [2, 0xffff], [4, 0], [1, 0x23]),
     }
     return pages[number]?.()
@@ -95,13 +95,13 @@ export class PowerMeter extends AntPowerMeter {
 
   protected measure({ power, cadence }: Ride, { count }: Turns, passed: Turns) {
     const watts = Math.round(power)
-    // The accumulated power grows with each turn of the crank, so that a lost page loses no power.
+    // Sends the sum of the power values of all turns of the crank, so that no power is missing when a message gets lost.
     this.#accumulated += watts * passed.count
     return numbers([1, 0x10], [1, count], [1, 0xff], [1, cadence], [2, this.#accumulated], [2, watts])
   }
 }
 
-/** A meter that sends torque and the time of the turns, from which receivers compute the power. */
+/** A simulated power meter that sends torque and the time of the turns, from which receivers compute the power. */
 abstract class TorqueMeter extends AntPowerMeter {
   protected abstract readonly page: number
   #torque = 0
@@ -136,11 +136,14 @@ export class CrankTorqueMeter extends TorqueMeter {
   }
 }
 
-/** Frequency of the strain gauge in Hz without torque, and its rise with each Nm. */
+/** The power meter sends torque as a frequency: that without torque in Hz, and its rise with each Nm. */
 const restFrequency = 500
 const slope = 20
 
-/** A meter that sends the frequency of its strain gauge. Receivers can compute the power only after asking for the zero offset. */
+/**
+ * A simulated power meter that sends torque as a frequency. Receivers can compute the power only after they have asked which frequency
+ * means no torque.
+ */
 export class TorqueFrequencyMeter extends AntPowerMeter {
   #ticks = 0
 
@@ -152,7 +155,7 @@ export class TorqueFrequencyMeter extends AntPowerMeter {
     const torque = cadence > 0 ? power / ((cadence / 60) * 2 * Math.PI) : 0
     this.#ticks += (restFrequency + slope * torque) * passed.at
     const page = Buffer.from([0x20, count % 0x100, 0, 0, 0, 0, 0, 0])
-    // The numbers in this page are big-endian.
+    // The numbers in this message have their highest byte first, unlike those in all others.
     for (const [index, value] of [slope * 10, Math.floor(at * 2000), Math.round(this.#ticks)].entries()) {
       page.writeUInt16BE(value % 0x10000, 2 + 2 * index)
     }

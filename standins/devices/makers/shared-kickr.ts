@@ -7,8 +7,8 @@ import { controlPoint, cyclingPower, wahooAnswer, wahooCommand } from './wahoo-t
 const otherApplication: Central = { notified() {}, dropped() {} }
 
 /**
- * A trainer that accepts its maker's commands, but refuses those of the standard service, as if another application controlled it
- * there.
+ * A simulated trainer that accepts its maker's own commands, but refuses those of the standard Bluetooth service, as if another application
+ * controlled it there.
  */
 export class SharedKickr extends StandardTrainer {
   override readonly id = 'c00000005a41'
@@ -31,7 +31,7 @@ export class SharedKickr extends StandardTrainer {
   #command(bytes: Buffer, from: Central) {
     this.expectListener(from, cyclingPower, controlPoint)
     const isDone = carryOut(this.world, this.name, wahooCommand(bytes), bytes)
-    // The write has to be confirmed before the notification is sent.
+    // The trainer confirms the written command first, and then sends the answer as a notification.
     setImmediate(() => this.notify(cyclingPower, controlPoint, wahooAnswer(bytes[0] ?? 0, isDone)))
   }
 }

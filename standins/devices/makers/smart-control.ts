@@ -12,8 +12,8 @@ const controlPoint = 'e9410203b434446bb5cc36592fc4c724'
 const mode = { power: 0, brake: 2 } as const
 const phase = { none: 0, starts: 1, speedUp: 2, coast: 3, coasting: 4, complete: 10 } as const
 /**
- * Phases of a spin-down, each with the milliseconds after the command from which it applies. Before the first one, the trainer still
- * reports the result of the previous spin-down.
+ * Phases of the trainer's calibration, each with the milliseconds after the command from which it applies. Before the first one, the
+ * trainer still reports the result of the previous calibration.
  */
 const phases = [
   [rollingTime, phase.complete],
@@ -39,7 +39,7 @@ export class SmartControl extends BluetoothDevice {
   }
   #sent = 0
   #mode: number = mode.power
-  /** Phase in which the last spin-down ended. */
+  /** Phase in which the trainer's last calibration ended. */
   #lastPhase: number = phase.none
   #rollsSince?: number
 
@@ -50,7 +50,7 @@ export class SmartControl extends BluetoothDevice {
   #command(scrambled: Buffer) {
     const bytes = scramble(scrambled, 'reads')
     const command = understand(bytes)
-    // The protocol has no answer for a refused command, so the write fails.
+    // The trainer's protocol has no answer for a refused command, so writing the command fails instead.
     if (!carryOut(this.world, this.name, command, bytes)) throw new Error('Write not permitted')
     if (bytes[0] === 0) this.#mode = bytes[1]!
     else this.#rollsSince = performance.now()
@@ -79,11 +79,11 @@ export class SmartControl extends BluetoothDevice {
   #configuration() {
     const record = Buffer.alloc(20)
     record[0] = 1
-    // Ticks of the trainer's clock in a second.
+    // The message tells that the trainer's clock ticks 10,000 times a second.
     record.writeUIntBE(10_000, 1, 3)
     record[7] = this.#phase()
     record.writeUInt32BE(record[7] === phase.complete ? rollingTime * 10 : 0, 8)
-    // Speed range for rolling out in m/h, and the state of the brake.
+    // The message contains the speed range for the trainer's calibration, in metres an hour, and the state of the brake.
     record.writeUInt16BE(33_800, 12)
     record.writeUInt16BE(45_000, 14)
     record.set([55, 128, 1], 16)
@@ -91,7 +91,7 @@ export class SmartControl extends BluetoothDevice {
   }
 
   #scrambled(record: Buffer) {
-    // The last byte is the key of the scrambled record. Any value will do, so each record has another one.
+    // The trainer scrambles its messages, and the last byte is the key for that. Any value will do, so each message gets another one.
     record[record.length - 1] = this.#sent++ % 0x100
     return scramble(record, 'writes')
   }
@@ -109,8 +109,8 @@ function understand(bytes: Buffer): TrainerCommand | undefined {
 const seed = 0x42
 
 /**
- * Scrambles or unscrambles a record: each byte but the last is masked with a checksum of the bytes before it. The last byte is the
- * seed of the checksum.
+ * Scrambles or restores a message: each byte but the last is combined with a checksum of the bytes before it. The checksum begins with the
+ * last byte.
  */
 function scramble(bytes: Buffer, direction: 'reads' | 'writes') {
   const scrambled = Buffer.from(bytes)

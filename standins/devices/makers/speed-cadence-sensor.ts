@@ -12,7 +12,7 @@ export class SpeedCadenceSensor extends BluetoothDevice {
   readonly services = {
     '1816': {
       '2a5b': measured(1000, () => speedCadenceMeasurement(this.world.rider.ride())),
-      // Feature flags: the sensor counts turns of wheel and crank.
+      // The sensor reports that it counts turns of both wheel and crank.
       '2a5c': readable(Buffer.from([3, 0])),
     },
     '180f': { '2a19': readable(Buffer.from([60])) },

@@ -9,7 +9,7 @@ const controlPoint = '2ad9'
 const status = '2ada'
 
 const maximumWatts = 2000
-/** Maximum resistance in tenths of a unit, as the protocol sends it. */
+/** Maximum resistance of the trainer, in tenths, as the Bluetooth protocol sends it. */
 const maximumResistance = 200
 
 const result = { success: 1, notSupported: 2, invalidParameter: 3, failed: 4, notPermitted: 5 } as const
@@ -24,7 +24,8 @@ export class StandardTrainer extends BluetoothDevice {
   readonly advertised = [fitnessMachine]
   readonly services: Record<string, Record<string, Characteristic>> = {
     [fitnessMachine]: {
-      // Feature flags: cadence and power are measured; resistance, power and spin-down can be controlled.
+      // What the trainer reports about itself: it measures cadence and power; its resistance and power can be controlled, and it can be
+      // calibrated.
       '2acc': readable(numbers([4, (1 << 1) | (1 << 14)], [4, (1 << 2) | (1 << 3) | (1 << 15)])),
       '2ad2': measured(500, () => this.#bikeData()),
       '2ad6': readable(numbers([2, 0], [2, maximumResistance], [2, 1])),
@@ -52,13 +53,13 @@ export class StandardTrainer extends BluetoothDevice {
 
   #bikeData() {
     const { speed, cadence, power } = this.world.rider.ride()
-    // The first flag is inverted: the speed is included when it isn't set.
+    // The first bit says that the speed is missing. It isn't set here, so the speed is included.
     return numbers([2, (1 << 2) | (1 << 6)], [2, speed * 100], [2, cadence * 2], [2, power])
   }
 
-  /** Waits until the rider is fast enough, then ends the spin-down without waiting for the rider to stop. */
+  /** Calibrates the trainer: waits until the rider is fast enough, and then reports a result without waiting for the rider to stop. */
   #spinDown(on: boolean) {
-    // Status: the spin-down has succeeded, and took this many milliseconds.
+    // Message that the calibration has succeeded, and that the wheel rolled on for so many milliseconds.
     const over = numbers([1, 0x14], [1, 2], [2, rollingTime])
     const roll = () => {
       if (this.world.rider.ride().speed < spinDownSpeed) this.later(100, roll)
@@ -74,7 +75,7 @@ export class StandardTrainer extends BluetoothDevice {
     const isDone = answer === result.success
     this.world.report(this.name, isDone ? text : `refuses ${text}`)
     const speeds = isDone && value[0] === 0x13 && value[1] === 1 ? spinDownSpeeds : Buffer.alloc(0)
-    // The write has to be confirmed before the answer is sent.
+    // The trainer confirms the written command first, and then sends the answer as a notification.
     setImmediate(() => this.notify(fitnessMachine, controlPoint, Buffer.concat([Buffer.from([0x80, value[0] ?? 0, answer]), speeds]), from))
   }
 
@@ -99,17 +100,20 @@ export class StandardTrainer extends BluetoothDevice {
   }
 }
 
-/** Lowest speed in km/h from which the trainer rolls out. */
+/** Lowest speed in km/h from which the trainer can be calibrated, by letting its wheel roll on. */
 const spinDownSpeed = 30
 
-/** The lowest and the highest speed from which the trainer rolls out, in hundredths of km/h. */
+/** The lowest and the highest speed from which the trainer can be calibrated, in hundredths of km/h. */
 const spinDownSpeeds = numbers([2, spinDownSpeed * 100], [2, 3600])
 
-/** Decoders of commands by their number, each with the status that the trainer then reports. Undefined for an invalid parameter. */
+/**
+ * Functions that decode commands to the trainer, by the command's number. They also return the status that the trainer then reports, or
+ * undefined if the command is invalid.
+ */
 const commands: Record<number, (parameter: Buffer) => { text: string; status: number; load?: Load } | undefined> = {
   1: () => ({ text: 'reset', status: 0x01, load: { watts: 150 } }),
   4(parameter) {
-    // The resistance has one byte in the first edition of the standard, and two in later ones.
+    // The command for a resistance has one byte in the first edition of the Bluetooth standard, and two in later ones.
     const level = parameter.length === 1 ? parameter[0]! : parameter.length === 2 ? parameter.readInt16LE() : -1
     if (level < 0 || level > maximumResistance) return
     return { text: `resistance ${level / 10} of ${maximumResistance / 10}`, status: 0x07, load: { resistance: level / maximumResistance } }

@@ -8,7 +8,7 @@ const service = '6e40fec1b5a3f393e0a9e50e24dcca9e'
 const fromTrainer = '6e40fec2b5a3f393e0a9e50e24dcca9e'
 const toTrainer = '6e40fec3b5a3f393e0a9e50e24dcca9e'
 
-/** A trainer that exchanges ANT+ messages of channel 5 over Bluetooth. */
+/** A simulated trainer that packs messages of the ANT+ protocol into Bluetooth values. */
 export class Tacx extends BluetoothDevice {
   readonly id = 'c00000002900'
   readonly name = 'tacx'
@@ -31,7 +31,7 @@ export class Tacx extends BluetoothDevice {
 
   #take(bytes: Buffer) {
     const page = bytes.subarray(4, 12)
-    // A message with a wrong checksum is ignored, as over ANT+.
+    // Ignores a message with a wrong checksum, as a trainer does over ANT+.
     if (bytes.length === 13 && message(bytes[2]!, page).equals(bytes)) this.#equipment.take(page)
     else this.world.report(this.name, `ignores ${bytes.toString('hex')}`)
   }

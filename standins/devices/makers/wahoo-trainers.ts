@@ -14,9 +14,9 @@ const tiltPoint = 'a026e0370a7d4ab397faf1500f9feb8b'
 const resistanceCommand = 0x40
 export const spinDownCommand = 0x49
 
-/** Decoders of commands by their first byte. Undefined for invalid parameters. */
+/** Functions that decode commands to the trainer, by the command's first byte. They return undefined if the command is invalid. */
 const commands: Record<number, (parameter: Buffer) => TrainerCommand | undefined> = {
-  // The parameter is lower for a higher resistance.
+  // The number in this command is lower for a higher resistance.
   [resistanceCommand](parameter) {
     const resistance = parameter.length === 2 ? 1 - parameter.readUInt16LE() / 16_383 : -1
     return resistance < 0 ? undefined : { text: `resistance ${Math.round(resistance * 100)} %`, load: { resistance } }
@@ -36,7 +36,9 @@ export const wahooCommand = (bytes: Buffer) => commands[bytes[0]!]?.(bytes.subar
 
 export const wahooAnswer = (command: number, isDone: boolean) => Buffer.from([0x01, command, isDone ? 1 : 0, 0])
 
-/** The result of a spin-down: its time, 21 °C in hundredths above -300 °C, and an offset of 16. */
+/**
+ * Message with the result of a trainer's calibration: how long the wheel rolled on, 21 °C in hundredths above -300 °C, and an offset of 16.
+ */
 export const wahooSpinDown = (seconds: number) => numbers([1, 0x5a], [2, Math.min(0xffff, seconds * 1000)], [2, 32_100], [2, 16])
 
 interface About extends Identity {
@@ -46,7 +48,7 @@ interface About extends Identity {
   tilts?: true
 }
 
-/** A trainer with the standard service for power and a control point of its maker beside it. */
+/** A simulated trainer with the standard Bluetooth service for power, to which its maker has added commands. */
 abstract class WahooTrainer extends NamedDevice<About> {
   readonly kind = 'trainer'
   readonly advertised = [cyclingPower]
@@ -72,7 +74,7 @@ abstract class WahooTrainer extends NamedDevice<About> {
   #command(bytes: Buffer) {
     const code = bytes[0] ?? 0
     const isDone = carryOut(this.world, this.name, this.about.lacks?.includes(code) ? undefined : wahooCommand(bytes), bytes)
-    // The write has to be confirmed before the answer is sent.
+    // The trainer confirms the written command first, and then sends the answer as a notification.
     setImmediate(() => this.notify(cyclingPower, controlPoint, wahooAnswer(code, isDone)))
     const result = wahooSpinDown(rollingTime / 1000)
     if (isDone && code === spinDownCommand) this.later(rollingTime, () => this.notify(cyclingPower, controlPoint, result))
@@ -96,7 +98,7 @@ export class KickrBike extends WahooTrainer {
   }
 }
 
-/** Rollers with a motor. They have no spin-down. */
+/** Simulated bike rollers with a motor. They can't be calibrated. */
 export class Emotion extends WahooTrainer {
   constructor(world: World) {
     super(world, { id: 'c00000000e01', name: 'emotion', localName: 'E-Motion 0E01', isBlindToCadence: true, lacks: [spinDownCommand] })

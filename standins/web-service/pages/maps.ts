@@ -6,7 +6,7 @@ const ground = [233, 236, 217] as const
 const route = [218, 41, 28] as const
 
 /**
- * Map tiles of an imaginary country, so that maps need no other service. Each zoom level shows the roads of the previous one, and
+ * Draws map tiles of an imaginary country, so that maps need no other service. Each zoom level shows the roads of the previous one, and
  * more.
  */
 export const tileResources: Resources = {
@@ -29,7 +29,9 @@ export const tileResources: Resources = {
   },
 }
 
-/** Draws the roads of one level. There are twice as many as on the previous level, and they bend twice as often. */
+/**
+ * Draws the roads that appear at one zoom level of the map. There are twice as many as on the previous level, and they bend twice as often.
+ */
 function roads(zoom: number, column: number, row: number, level: number, isTurned: boolean, style: string): string {
   const scale = 2 ** (level - zoom)
   const [along, beside] = isTurned ? [row, column] : [column, row]
@@ -47,7 +49,7 @@ function roads(zoom: number, column: number, row: number, level: number, isTurne
   return lines.join('')
 }
 
-/** Woods of this tile and its neighbours, as some reach across the border. */
+/** Woods on this square of the map and on its neighbours, as some reach across the border. */
 const woods = (column: number, row: number) =>
   [-1, 0, 1].flatMap((x) =>
     [-1, 0, 1].map((y) => {
@@ -73,7 +75,7 @@ export function routePicture(points: readonly { lat: number; lng: number }[], wi
     y: (down[at]! - top - high / 2) * scale + height / 2,
   })
 
-  /** The share of each pixel that the line covers. */
+  /** For each pixel of the picture, how much of it the line of the route covers. */
   const covered = new Float32Array(width * height)
   const stride = Math.max(1, Math.floor(points.length / 400))
   for (let at = 0; at < points.length - 1; at += stride) {
@@ -90,7 +92,7 @@ export function routePicture(points: readonly { lat: number; lng: number }[], wi
       }
     }
   }
-  // Each row of a PNG begins with its filter type; 0 means no filter.
+  // Each row of pixels in a PNG file begins with a number for its filter; 0 means no filter.
   const rows = Buffer.alloc(height * (1 + 3 * width))
   for (const [pixel, part] of covered.entries()) {
     const start = Math.floor(pixel / width) + 1 + 3 * pixel
@@ -111,7 +113,7 @@ function png(width: number, height: number, rows: Buffer): Buffer {
   const header = Buffer.alloc(13)
   header.writeUInt32BE(width, 0)
   header.writeUInt32BE(height, 4)
-  // Bit depth 8, colour type 2: one byte for each of red, green and blue.
+  // Header of the PNG file: 8 bits for each colour, and type 2, which means red, green and blue.
   header.set([8, 2], 8)
   const signature = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a])
   return Buffer.concat([signature, chunk('IHDR', header), chunk('IDAT', deflateSync(rows)), chunk('IEND', Buffer.alloc(0))])

@@ -15,7 +15,8 @@ export function pictureResources(store: Store): Resources {
   return {
     'GET app/assets/images/activities/{id}/chart.svg': ({ member, path, query }) => {
       const { width, height } = sizeOf(query.s)
-      // The chart has the same height for every size, so that its lines keep their share of the picture.
+      // The chart in the picture is drawn with the same height for every size and then scaled, so that its lines keep their share of the
+      // picture.
       const size = { width: (chartHeight / height) * width, height: chartHeight }
       return new Answer(chart(existing(member, path.id!), size), { headers: { 'content-type': 'image/svg+xml' } })
     },
@@ -31,7 +32,7 @@ export function pictureResources(store: Store): Resources {
 
 const chartHeight = 254
 
-/** Draws the chart of an activity as applications draw their own recordings. */
+/** Draws the chart of a completed activity in the way in which the application draws it. */
 function chart(done: Row, size: Size): string {
   const ride = done.file ? undefined : rideDataOf(done, camelCase)
   if (ride && done.outsideInfo !== undefined) {

@@ -1,10 +1,10 @@
 import type { Accounts } from '../members'
 import { Answer, Refusal, type Resources } from '../resource'
 
-/** Resources that lead applications to the hosted pages: a ping, and the sign-in. */
+/** Answers requests that lead to the hosted pages: the sign-in, and the question whether the service is there. */
 export function signInResources(accounts: Accounts): Resources {
   return {
-    // Redirects from the bare address, which the terminal prints and a developer may open in a browser.
+    // Leads from the service's bare address to the first page. The terminal prints that address, and a developer may open it in a browser.
     'GET ': () =>
       new Answer(undefined, { status: 302, headers: { location: '/auth/basic-or-redirect?path=/app/embedded/app/getting-started' } }),
     'GET app/embedded/ping': () => new Answer(),
@@ -20,7 +20,9 @@ export function signInResources(accounts: Accounts): Resources {
   }
 }
 
-/** Refuses addresses of other sites: otherwise a link to the sign-in could lead on to any page. */
+/**
+ * Returns the page to open after the sign-in. Refuses addresses of other sites: otherwise a link to the sign-in could lead on to any page.
+ */
 function ownPath(path: string): string {
   const here = 'http://here'
   const target = URL.canParse(path, here) ? new URL(path, here) : undefined

@@ -15,14 +15,14 @@ import { seriesDays } from '../planning'
 import { camelCase, type Resources } from '../resource'
 import { everybody, type Row, type Store } from '../store'
 
-/** Data of a workout, or of an activity on the calendar, for a card on the hosted pages. */
+/** A workout, or an activity on the calendar, with everything that a card on the hosted pages shows. */
 export interface Training {
   id: string
   name: string
   sport: ActivityType
   openType: OpenType
   workoutId: number | null
-  /** True for outside workouts, which only a bike computer shows. */
+  /** True for workouts for outside, which only a bike computer shows during the ride. */
   isOutside: boolean
   isTest: boolean
   /** Number of the pattern that the workout's intervals follow. */
@@ -38,7 +38,7 @@ export interface Training {
   metres: number | null
   /** Planned distance of a swim, in the member's own unit. */
   plannedDistance: number | null
-  /** Unit of the pool's length: "Metric" or "Statute"; null for activities outside of pools. */
+  /** Unit in which the length of the swimming pool is given: "Metric" or "Statute"; null for activities outside of pools. */
   poolLengthUnit: string | null
   metresPerSecond: number | null
 }
@@ -63,10 +63,10 @@ export interface Week {
 }
 
 const latestRides = 10
-/** Number of days in which the latest rides are searched. */
+/** The list of the member's latest rides goes back so many days. */
 const rideMemory = 90
 
-/** Workouts and a member's calendar for the hosted pages, without the second-by-second data that applications store. */
+/** Sends workouts and a member's calendar to the hosted pages, without the values for each second that applications store. */
 export function trainingResources(store: Store, now: () => number): Resources {
   return {
     'GET pages/workouts': ({ member }) => {
@@ -85,7 +85,7 @@ export function trainingResources(store: Store, now: () => number): Resources {
   }
 }
 
-/** A member's calendar as a list. Days are given as midnight in UTC, and ranges include both ends. */
+/** Lists the activities on a member's calendar. Days are given as midnight in UTC, and ranges include both ends. */
 class Diary {
   readonly #ftp: number
   readonly #seesAllSports: boolean
@@ -100,7 +100,10 @@ class Diary {
     this.#seesAllSports = roles.includes(MemberRole.AppAllActivityTypes)
   }
 
-  /** Entries between two days: first completed activities, then planned ones. A completed activity replaces its plan. */
+  /**
+   * Activities between two days: first the completed ones, then the planned ones. A planned activity that was completed is listed only
+   * once.
+   */
   between(from: string, to: string): CalendarEntry[] {
     const done = this.done(from, to)
     const planned = new Calendar(this.store, this.member, this.now).planned(from, to)
@@ -119,7 +122,7 @@ class Diary {
 
   /** Completed activities between two days, the earliest first. */
   done(from: string, to: string): CalendarEntry[] {
-    // The range is wider by a day on both sides, as the member's days begin earlier or later than those in UTC.
+    // Searches a day more on both sides, as the member's days begin earlier or later than those in UTC.
     const range = { start: addDays(from, -1), end: addDays(to, 2) }
     const isShown = ({ type }: Row) => type === ActivityType.Running || this.#seesAllSports
     const rides = this.store.all('ride', this.member, range).map((row) => ({ ...row, type: ActivityType.Cycling }) as Row)
@@ -129,11 +132,11 @@ class Diary {
       .filter(({ day }) => day >= dayOf(from) && day <= dayOf(to))
   }
 
-  /** Days of repeating activities, in the form of planned activities. */
+  /** The single days of repeating activities, in the same form as other planned activities. */
   #repeated(from: string, to: string): Row[] {
     const today = new Date(todayOf(this.store, this.member, this.now()))
     return this.store.all('calendarRecurrence', this.member).flatMap((series) => {
-      // Applications send the template with capitalised keys.
+      // Applications send the fields of a repeating activity with capitalised names.
       const { timeOfDay, timeOfDate = timeOfDay, duration, ...template } = camelCase(series.dataTemplate) as Row
       const repeated = {
         created: series.created,
@@ -200,7 +203,7 @@ class Diary {
       tss: ride.tss ?? rpeLoad(stressEstimateValue, Duration.fromMillis(seconds * 1000)),
       intensityFactor: isRide && ride.ftp ? ride.normalizedPower / ride.ftp : null,
       kilojoules: isRide ? ride.kj : null,
-      // An inside ride only has the distance that the wheel has turned, which says little.
+      // Leaves out the distance of an inside ride: it's only how far the wheel has turned, which says little.
       metres: isRide && !isMap ? null : metresOf(ride),
       plannedDistance: null,
       poolLengthUnit: ride.file?.poolLengthUnit ?? null,
@@ -233,8 +236,8 @@ const nothingKnown = {
 }
 
 /**
- * Distance in metres. Rides and runs store it in kilometres; other sports only have the distance of their recording, which is in
- * metres.
+ * Distance of an activity in metres. Rides and runs are stored in kilometres; other sports only have the distance of their recording, which
+ * is in metres.
  */
 const metresOf = ({ distance, file }: Row): number | null => (distance ? 1000 * distance : file?.distance) || null
 
@@ -267,7 +270,7 @@ function ofWorkout(workout: Row, ftp: number): Training {
 
 const dayOf = (date: string) => date.slice(0, 10)
 
-/** Sorts planned activities of the same time by their creation, as the application does. */
+/** Sorts planned activities for the same time of day by when they were created, as the application does. */
 const byCreation = (a: Row, b: Row) => Date.parse(a.created) - Date.parse(b.created) || (a.id < b.id ? -1 : 1)
 
 /** Sorts the activities of a day by time. Those without a time come last. */

@@ -5,8 +5,8 @@ import type { Row, Store } from '../store'
 import { newWorkouts } from './new-workouts'
 
 /**
- * Publishes the catalogue that applications contain, for all members. As ids and times are equal, applications download only newer
- * workouts.
+ * Offers the workouts that applications already contain, for all members. Ids and times of change are the same, so applications download
+ * only newer workouts.
  */
 export function publishCatalogue(store: Store, withNewWorkouts = false) {
   const published = withNewWorkouts ? newWorkouts : []
@@ -29,7 +29,7 @@ export function publishCatalogue(store: Store, withNewWorkouts = false) {
     workoutProfile: catalogue.workoutProfiles,
   }
   store.together(() => {
-    // JSON turns times and durations into text, as the service sends them.
+    // Converts the rows to JSON and back, which turns times and durations into text, as the service sends them.
     for (const [name, rows] of Object.entries(collections)) store.publish(name, JSON.parse(JSON.stringify(rows)) as Row[])
   })
 }

@@ -1,13 +1,13 @@
 import { GenderId, Locale, MemberRole, WorkoutTextSize } from '../../../src/enums/member'
 import { ProgressionId, CyclingProgressionLevelChangeReasonSimplified as Reason } from '../../../src/enums/progression'
 
-/** The account with which newcomers sign in. It needs no secret password, as the service answers only this computer. */
+/** The account for trying out the application. Its password needn't be secret, as the simulated service answers only this computer. */
 export const demoMember = {
   username: 'demo',
   password: 'ride-on',
   dates: {
     dateOfBirth: '1988-05-14T00:00:00.000Z',
-    /** The member signed up before the first of their rides. */
+    /** The demo member must have signed up before the first ride. */
     signupDate: '2023-10-02T17:20:00.000Z',
   },
   details: {
@@ -32,7 +32,7 @@ export const administrator = {
   },
 }
 
-/** A new member's document with its default values. */
+/** The profile of a new member, with its default values. */
 export function newDocument(time: string) {
   return {
     avatarUrl: '',
@@ -40,7 +40,7 @@ export function newDocument(time: string) {
     firstName: '',
     ftp: 200,
     ftpUpdated: time,
-    // Source 6: the member entered the FTP when signing up.
+    // Source 6 means that the member entered the FTP when signing up.
     ftpSource: 6,
     genderId: null,
     isCadenceTriggeringPermitted: true,
@@ -72,7 +72,7 @@ export function newDocument(time: string) {
   }
 }
 
-/** Starting levels: every member begins at level 1 in each zone that has workouts. */
+/** A new member's levels: level 1 in each training zone that has workouts. */
 export const firstLevels = [
   ProgressionId.Endurance,
   ProgressionId.Tempo,

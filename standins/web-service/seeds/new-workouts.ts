@@ -1,7 +1,7 @@
 import { coolDown, type Step, warmUp, workout } from '../../../src/db/seed/workout'
 import { ProgressionId } from '../../../src/enums/progression'
 
-/** Easy workouts for beginners, so that members who want another workout for today have a choice. */
+/** Easy workouts for beginners, which applications don't contain yet. They give members a choice who want another workout for today. */
 const rides: [id: number, name: string, minutes: number, level: number, percents: [number, number]][] = [
   [2111, 'Slow Canal', 30, 1, [55, 57]],
   [2112, 'Towpath', 45, 1.4, [56, 59]],

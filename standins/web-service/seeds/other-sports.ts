@@ -8,11 +8,11 @@ import { newNumber, saveMetrics } from '../metrics'
 import type { Store } from '../store'
 import { activeSeconds, climbOf, onLap, type Recording, record, rideRow, type Stretch, summariesOf } from './recording'
 
-/** Adds the demo member's activities besides inside workouts, both completed and planned. */
+/** Adds activities to the demo member's calendar that aren't inside workouts, both completed and planned. */
 export function addOtherSports(store: Store, calendar: Calendar, today: string, now: number) {
   const { member } = calendar
   const { ftp, tzdbIdentifier: zone } = store.one('member', member, member)!
-  // Two hours ago, or the start of today if that is later.
+  // Start of an activity that was completed today: two hours ago, or the start of the day if that is later.
   const thisMorning = new Date(Math.max(+DateTime.fromMillis(now, { zone }).startOf('day'), now - 2 * hour)).toISOString()
   store.write('ride', member, rideOutside(member, ftp, thisMorning))
   const ago = (days: number) => new Date(now - days * 24 * hour).toISOString()
@@ -65,7 +65,7 @@ function rideOutside(memberId: number, ftp: number, dateTime: string) {
     [8 * minute, 212, 9.1, 91, 152, 'Interval 1'],
     [4 * minute, 115, 6.6, 80, 124, 'Recovery 1'],
     [3 * minute, 212, 9.1, 91, 152, 'Interval 2'],
-    // The rider waits at a traffic light.
+    // The rider waits at a traffic light in these seconds.
     [20, 0, 0, 0, 138],
     [5 * minute, 212, 9.1, 91, 154],
     [4 * minute, 115, 6.6, 80, 124, 'Recovery 2'],
@@ -85,7 +85,7 @@ function rideOutside(memberId: number, ftp: number, dateTime: string) {
   return rideRow({ seconds: route, intervals }, { memberId, ftp, dateTime, distance: kilometres(distance), outsideInfo })
 }
 
-/** The cadence counts the steps of one foot, as running sensors do. */
+/** The cadence of a run counts the steps of one foot, as running sensors do. */
 const fiveKilometres: Stretch[] = [
   [6 * minute, 215, 2.7, 82, 135, 'Kilometre 1'],
   [6 * minute, 238, 2.8, 84, 148, 'Kilometre 2'],
@@ -127,7 +127,7 @@ function run(ftp: number, dateTime: string) {
   })
 }
 
-/** The 23 laps of the swim: the number of pool lengths, and the seconds for one length. */
+/** The 23 laps of the swim: for each the number of pool lengths, and the seconds for one length. */
 const laps = [[8, 30], ...times(8, [2, 23]), ...times(6, [4, 26]), ...times(4, [3, 25]), [4, 31], [8, 28], [4, 32], [12, 29]] as [
   lengths: number,
   pace: number,
@@ -141,7 +141,7 @@ function swim(dateTime: string) {
   const intervals: { start: number; end: number; name: string }[] = []
   let lengths = 0
   const goOn = (count: number, speed: number, cadence: number, heartRate: number) => {
-    // The distance grows only at the end of a lap, as watches count a length when it's done.
+    // The distance of the swim grows only at the end of a lap, as watches count a length when it's done.
     const d = Math.round(lengths * poolLength * yard * 100) / 100
     for (let second = 0; second < count; second++)
       seconds.push({

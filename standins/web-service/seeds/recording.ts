@@ -5,14 +5,17 @@ import { ClientSupportLevel } from '../../../src/enums/services'
 
 export interface Recording {
   seconds: Second[]
-  /** The first interval is the whole recording. */
+  /** Named parts of the recording; the first one is the whole recording. */
   intervals: readonly { start: number; end: number; name: string }[]
 }
 
-/** A second of a recording as the service returns it. Inside rides have km/h and kilometres, all others metres a second and metres. */
+/**
+ * Values for a second of a recorded activity, as the service returns them. Inside rides have km/h and kilometres, all others metres a
+ * second and metres.
+ */
 export interface Second {
   t: number
-  /** Cadence in turns or steps a minute. */
+  /** Cadence in turns of the crank or steps a minute. */
   c: number | null
   /** Distance from the start. */
   d: number
@@ -20,7 +23,7 @@ export interface Second {
   h: number | null
   /** Power in watts. */
   w: number | null
-  /** Speed, with a unit that depends on the activity. */
+  /** Speed in km/h for inside rides, otherwise in metres a second. */
   s: number
   /** Target power in watts. */
   a?: number
@@ -29,13 +32,19 @@ export interface Second {
   alt?: number
 }
 
-/** A number of seconds with constant values. A name begins a new interval, which lasts until the next name. */
+/**
+ * A part of a made-up activity with constant values: its duration in seconds, then the values. A name begins a new interval, which lasts
+ * until the next name.
+ */
 export type Stretch = readonly [seconds: number, watts: number | null, speed: number, cadence: number, heartRate: number, name?: string]
 
-/** Varies a value over time, as no athlete holds it exactly. The waves don't repeat soon. */
+/** Returns a number around 0 that changes with time. It's added to a value, as no athlete holds one exactly. */
 export const waver = (t: number) => 0.6 * Math.sin(t / 3) + 0.4 * Math.sin(t / 17)
 
-/** Turns stretches into a recording as a device would make it. Speeds are in metres a second. */
+/**
+ * Makes a recording from parts with constant values, in which the values vary as if a device had measured them. Speeds are in metres a
+ * second.
+ */
 export function record(stretches: readonly Stretch[]): Recording {
   const seconds: Second[] = []
   const intervals: { start: number; end: number; name: string }[] = []
@@ -62,7 +71,10 @@ export function record(stretches: readonly Stretch[]): Recording {
   return { seconds, intervals: [{ start: 0, end: seconds.length, name: 'Workout' }, ...intervals] }
 }
 
-/** Figures of a whole recording and of its intervals, computed as in the application, so that rows and files agree. */
+/**
+ * Averages and sums for a whole recording and for its intervals. They are computed as in the application, which compares them with the
+ * recording.
+ */
 export function summariesOf({ seconds, intervals }: Recording, ftp: number) {
   const nothing = { cadence: null, heartRate: null, power: null, targetPower: null, speed: null }
   const points = seconds.map(({ c, h, w, a = null, s }) => ({ cadence: c, heartRate: h, power: w, targetPower: a, speed: s }))
@@ -73,7 +85,7 @@ export function summariesOf({ seconds, intervals }: Recording, ftp: number) {
   })
 }
 
-/** A ride as the service stores it. `details` are fields of its record. */
+/** A ride in the form in which the service stores it. `details` are further fields. */
 export function rideRow(recording: Recording, details: { ftp: number; dateTime: string; distance: number; [field: string]: unknown }) {
   const { seconds } = recording
   const intervals = summariesOf(recording, details.ftp)
@@ -111,12 +123,12 @@ export function rideRow(recording: Recording, details: { ftp: number; dateTime: 
   }
 }
 
-/** Number of seconds in which the athlete moved. */
+/** Number of seconds of a recording in which the athlete moved. */
 export const activeSeconds = (seconds: readonly Second[]) => seconds.filter(({ c, s, w }) => s > 0.1 || c || w).length
 
 /**
- * Adds places to a recording: a lap from home and back in three bends, over two hills. The distance between two seconds follows from
- * the speed.
+ * Adds a place on the map to each second of a recording: a lap from home and back in three bends, over two hills. The distance between two
+ * places follows from the speed.
  */
 export function onLap(seconds: readonly Second[]): Second[] {
   const home = { lat: 52.4, lng: 0.26 }
@@ -140,7 +152,7 @@ export function onLap(seconds: readonly Second[]): Second[] {
 }
 
 /**
- * Metres climbed. Rises below a limit are ignored, as they may come from the barometer. The limit is 0.5 to 1.5 m and grows with the
+ * Metres climbed in a recording. Small rises are ignored, as they may come from the barometer: the limit is 0.5 to 1.5 m and grows with the
  * height of the hills.
  */
 export function climbOf(seconds: readonly Second[]): number {

@@ -7,7 +7,7 @@ import { planSeason } from './season'
 
 export interface PastRides {
   count: number
-  /** Duration of each ride in minutes. Without it rides last as long as their workouts. */
+  /** Duration of each past ride in minutes. Without it the rides last as long as their workouts. */
   minutes?: number
   /** Also adds activities outside, in the pool and in the gym, for the past and the coming days. */
   withOtherSports?: boolean
@@ -15,7 +15,7 @@ export interface PastRides {
 
 const twoDays = 2 * 86_400_000
 
-/** Gives a member a ride on every other day up to yesterday, and a season that begins this week. */
+/** Gives a member something to look at: a ride on every other day up to yesterday, and a season with races that begins this week. */
 export function startTraining(store: Store, member: number, now: () => number, { count, minutes, withOtherSports }: PastRides) {
   const { ftp } = store.one('member', member, member)!
   const ridden = workouts.filter(({ progressionId, coursePoints }) => progressionId && coursePoints)

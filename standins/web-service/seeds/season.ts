@@ -109,7 +109,7 @@ export function planSeason(store: Store, calendar: Calendar, today: string) {
   repeat(store, member, addDays(monday, -4 * 7 + 2), {
     recurType: RecurType.CustomWeekly,
     weekDays: WeekDays.Wednesday,
-    // The ride of the second week was cancelled because of an illness.
+    // The second week's ride of this weekly activity was cancelled because of an illness.
     excludedIndices: [1],
     dataTemplate: {
       name,
@@ -143,7 +143,7 @@ interface StageRace {
   stages: { day: number; [field: string]: unknown }[]
 }
 
-/** Plans a race over several days, or a triathlon. */
+/** Puts a race over several days, or a triathlon, on the calendar. */
 function planStageRace(store: Store, calendar: Calendar, startDate: string, { stages, ...race }: StageRace) {
   const { targetDiscipline: discipline, racePriority } = race
   const plannedActivityGroupId = randomUUID()

@@ -1,4 +1,4 @@
-/** An answer in the survey after a ride, with the reasons to choose from after it. */
+/** A possible answer to the question how hard a ride was. After some answers the member can also choose a reason. */
 interface SurveyOption {
   elementId: number
   kind: number
@@ -23,7 +23,7 @@ const effort = (kind: number, text: string, isTooMuch = false): SurveyOption => 
   elementId: kind,
   kind,
   text,
-  // Each effort has its own numbers for the same reasons.
+  // The same reason has another number after each answer.
   children: isTooMuch ? reasons.map(([reason, name]) => ({ elementId: kind * 100 + reason, kind: reason, text: name, children: [] })) : [],
 })
 

@@ -63,7 +63,7 @@ const languages = Object.values(Locale).map((value) => ({
   label: new Intl.DisplayNames(value, { type: 'language' }).of(value) ?? value,
 }))
 
-/** Chooses the language. The application changes to it at once. */
+/** A row of the page in which the member chooses the language. The application changes to it at once. */
 const LanguageRow = ({ member, refresh }: ProfileProps) => {
   const choose = async (locale: Locale) => {
     await ask('v4/members', 'PUT', { ...(await askMember()), locale })

@@ -10,12 +10,12 @@ type PageMessage =
   | { type: 'locale-changed'; locale: string }
   | { type: 'logout' }
 
-/** The application's end of the bridge. It's undefined in a browser outside the application, where messages do nothing. */
+/** The connection from this page to the application that shows it. It's undefined in a normal browser, where messages do nothing. */
 const application: { postMessage(message: PageMessage): Promise<unknown> } | undefined = Reflect.get(globalThis, 'gf')
 
 export const tellApplication = (message: PageMessage) => void application?.postMessage(message)
 
-/** Opens the application's panel for an entry of the calendar, a workout, or the week of a day like "2027-01-31". */
+/** Makes the application open its panel for an activity on the calendar, a workout, or the week of a day like "2027-01-31". */
 export const openItem = (item: ItemToOpen) => tellApplication({ type: 'open-item', ...item })
 
 export const loadWorkout = (workout: WorkoutToLoad) => tellApplication({ type: 'load-workout', ...workout })

@@ -81,7 +81,7 @@ const LoadButton = ({ entry: { id, workoutId } }: { entry: CalendarEntry }) => (
 )
 
 /**
- * Opens the panel of the ride that the address names. After a ride, the application opens the calendar with the number that the
+ * Opens the panel of the ride that the page's address names. After a ride, the application opens the calendar with the number that the
  * service has given that ride.
  */
 function openRidden(entries: readonly CalendarEntry[], number: number) {

@@ -14,10 +14,10 @@ import { ask } from './service'
 import type { Page } from './visit'
 import { askWorkouts, WorkoutCards } from './workouts'
 
-/** Id of the only test that can be ridden in a group: in other tests, riders would finish at different times. */
+/** Id of the only FTP test that can be ridden in a group: in other tests, riders would finish at different times. */
 const rampTest = 385142
 
-/** The page that lists rooms for riding together. */
+/** The page that lists the rooms in which members ride together. */
 export const groupWorkoutsPage: Page = async () => {
   const workouts = (await askWorkouts()).filter(({ workoutId, isTest }) => workoutId === rampTest || !isTest)
   return (

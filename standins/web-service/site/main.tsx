@@ -25,14 +25,14 @@ import type { Page } from './visit'
 import { browsePage, pedalpickPage, workoutsPage } from './workouts'
 
 interface Place {
-  /** Path of the page, where "*" stands for the member's name. */
+  /** Path of the page's address, where "*" stands for the member's name. */
   path: string
   page: Page
-  /** True if the page is updated when the service reports a change. */
+  /** True if the page is loaded again when the service reports a change. */
   isLive?: boolean
 }
 
-/** Pages of the site. If two paths match an address, the first one is used. */
+/** Pages of the web site with their addresses. If two of them match an address, the first one is used. */
 const places: Record<EmbeddedPage, Place> = {
   career: { path: '/app/career/*', page: careerPage, isLive: true },
   calendar: { path: '/app/calendar/*', page: calendarPage, isLive: true },
@@ -52,7 +52,7 @@ const root = createRoot(document.getElementById('root')!)
 
 const pathname = () => location.pathname.slice(base.length)
 
-/** The page at the window's address, with the part of the address that follows the page's path. */
+/** Finds the page for the window's address. Also returns the part of the address that follows the page's own path. */
 function current(): { name: EmbeddedPage; below: string } {
   for (const [name, { path }] of Object.entries(places)) {
     const below = new RegExp(`^${path.replace('*', '[^/]+')}(|/.*)$`).exec(pathname())?.[1]
@@ -61,7 +61,7 @@ function current(): { name: EmbeddedPage; below: string } {
   return { name: 'blank', below: '' }
 }
 
-/** Milliseconds after which a spinner replaces the previous page. Most pages load sooner. */
+/** Milliseconds for which the previous page stays while a new one loads. Then a spinner replaces it. Most pages load sooner. */
 const patience = 400
 let waiting: ReturnType<typeof setTimeout> | undefined
 
@@ -70,7 +70,7 @@ function draw(screen: ReactNode) {
   root.render(
     <AppThemeProvider>
       <PageStyles />
-      {/* A new page starts at its top. */}
+      {/* Scrolls to the top for a new page. */}
       <div key={pathname()}>{screen}</div>
       <ModalStoreHost />
     </AppThemeProvider>,
@@ -79,7 +79,7 @@ function draw(screen: ReactNode) {
 
 let visit = new AbortController()
 
-/** Shows the page at the window's address once its content has loaded. Until then the previous page stays. */
+/** Shows the page for the window's address once its content has loaded. Until then the previous page stays. */
 async function show() {
   visit.abort()
   visit = new AbortController()
@@ -111,12 +111,12 @@ const Failure = ({ error }: { error: Error }) => (
   </Screen>
 )
 
-/** Number of navigations so far: only the latest one may still change the page. */
+/** Number of times that the application has asked for a page. Only the latest request may still change what is shown. */
 let navigations = 0
 
-/** Called by the application to show a page. `search` is the rest of the address: a query or a path. */
+/** Called by the application to show another page. `search` is the rest of the page's address: a query or a path. */
 async function navigateToPage(name: EmbeddedPage, search = '') {
-  // The path below a page arrives as the parameter `subPage`, escaped twice.
+  // The path below the page's own one arrives as the parameter `subPage`, escaped twice.
   const below = new URLSearchParams(search).get('subPage')
   const rest = below ? `/${decodeURIComponent(below)}` : search
   const { path } = places[name] ?? places.blank
@@ -131,14 +131,14 @@ async function navigateToPage(name: EmbeddedPage, search = '') {
   await show()
 }
 
-/** Called by the application for every message of the hub. */
+/** Called by the application with every message that the web service sends about changes. */
 function messageFromApp({ name, params }: { name: string; params?: Record<string, string> }) {
   if (name === 'ShowPostWorkoutSurvey')
     void navigateToPage('post-workout', `?${new URLSearchParams({ workoutRecordGuid: params?.workoutRecordGuid ?? '' })}`)
   else if (places[current().name].isLive) void show()
 }
 
-/** Called by the application when it shows something else over the page. */
+/** Called by the application when it shows something else over this page: closes open dialogs. */
 function dismissDrawers() {
   modalStore.closeModal()
 }

@@ -9,7 +9,7 @@ import { ButtonRow, Cards, Screen, Section, WorkButton } from './screen'
 import { ask, type Row, rows } from './service'
 import type { Page, Visit } from './visit'
 
-/** The page with current and future plans, each with its blocks. */
+/** The page with the member's current and future training plans. */
 export const plansPage: Page = async (visit) => {
   const all = await ask<Row[]>('v1/customplans/current')
   const plans = all.filter(({ end }) => Date.parse(end) + day > Date.now()).sort((a, b) => a.start.localeCompare(b.start))
@@ -62,7 +62,7 @@ async function planSection(plan: Row, { refresh }: Visit): Promise<ReactNode> {
   )
 }
 
-/** Offers to add a race to a plan. The application opens this page when the plan has to be changed by hand. */
+/** Offers to add a race to a training plan. The application opens this page when the member has to change the plan. */
 async function invitationOf({ below, query, goTo }: Visit): Promise<ReactNode> {
   const planId = /\/plan-builder\/([^/]+)$/.exec(below)?.[1]
   const raceId = query.get('activityId')
@@ -85,7 +85,7 @@ async function invitationOf({ below, query, goTo }: Visit): Promise<ReactNode> {
   )
 }
 
-/** Offers a new plan from today, or from the end of the last plan, to the next goal, with all races until then. */
+/** Offers a new training plan to the next goal, with all races until then. It begins today, or at the end of the last plan. */
 async function planToBuild(last: Row | undefined, { refresh }: Visit): Promise<ReactNode> {
   const today = `${new Date().toISOString().slice(0, 10)}T00:00:00.000Z`
   const startDate = last ? new Date(Date.parse(last.end) + day).toISOString() : today

@@ -1,20 +1,20 @@
-/** A row of the web service, with keys in camel case. */
+/** A row of data that the web service returns, with keys in camel case. */
 export interface Row {
   id: string | number
   [key: string]: any
 }
 
 /**
- * Sends a request to the web service with the member's session. Without a session the browser goes to the sign-in, and returns after
- * it.
+ * Sends a request to the web service for the signed-in member. If nobody is signed in, the browser goes to the sign-in and then returns to
+ * this page.
  */
 export async function ask<Answer = any>(path: string, method = 'GET', body?: object): Promise<Answer> {
   const request = {
     method,
     headers: { 'GlimmerFenn-JsonFormat': 'camel-case', 'Content-Type': 'application/json' },
     body: body && JSON.stringify(body),
-    // With its cache, the browser would delay each request until the previous one for the same address has ended, which makes quick
-    // clicks slow.
+    // Turns off the browser's cache, which would delay each request until the previous one for the same address has ended. That would make
+    // quick clicks slow.
     cache: 'no-store' as const,
   }
   const response = await fetch(`/app/api/${path}`, request).catch(() => {
@@ -27,7 +27,7 @@ export async function ask<Answer = any>(path: string, method = 'GET', body?: obj
   return answer
 }
 
-/** Loads all rows of a collection, or those with these ids. */
+/** Loads all rows of data at this path of the web service, or those with these ids. */
 export async function rows(path: string, ids?: readonly Row['id'][]): Promise<Row[]> {
   const wanted = ids ?? (await ask<Row[]>(path)).map(({ id }) => id)
   return wanted.length > 0 ? ask(`${path}?ids=${wanted}`) : []

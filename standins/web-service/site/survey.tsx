@@ -10,7 +10,7 @@ import type { Page } from './visit'
 interface Answer {
   elementId: number
   text: string
-  /** Reasons that can be chosen after this answer. */
+  /** Reasons from which the member can choose after this answer. */
   children: Answer[]
 }
 
@@ -39,10 +39,10 @@ export const surveyPage: Page = async ({ query, goTo, meanwhile, signal }) => {
   return <Survey answers={await ask<Answer[]>(`v2/surveyresponses/options/${ride}`)} save={save} />
 }
 
-/** Seconds to wait for the upload of a ride. */
+/** Seconds to wait until the application has uploaded the ride. */
 const longestUpload = 60
 
-/** Waits until the ride has been uploaded, as applications open the survey before that. */
+/** Waits until the ride has been uploaded, as applications open this page before that. */
 async function arrivalOf(ride: string, signal: AbortSignal) {
   for (let seconds = 0; seconds < longestUpload && !signal.aborted; seconds++) {
     const isHere = await ask(`v1/activities/${ride}`).then(

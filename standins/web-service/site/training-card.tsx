@@ -21,7 +21,7 @@ import type { CalendarEntry, Training } from '../pages/training'
 interface TrainingCardProps {
   training: Training & Partial<CalendarEntry>
   isMetric: boolean
-  /** Date that is shown in place of the time of day. */
+  /** Date that the card shows in place of the time of day. */
   date?: string
   /** True for a planned activity that wasn't done on its day. */
   isMissed?: boolean
@@ -48,7 +48,7 @@ export function TrainingCard({ training, isMetric, date, isMissed, onClick, foot
       orientation={CardOrientation.LandscapeSmall}
       isSkipped={isMissed}
       isCompleted={isDone}
-      // A button can't contain others, so with a footer only the part above it is a button.
+      // An HTML button can't contain other buttons. So if the card has some below, only the part above them can be clicked as a whole.
       noButton={Boolean(footer)}
       onClick={onClick}
     >
@@ -91,7 +91,7 @@ function figuresOf(training: Training, isMetric: boolean): CardFigures {
   }
 }
 
-/** Formats a distance with as many decimals as the application's calendar. */
+/** Formats a distance with as many decimals as the application's calendar shows. */
 function distanceText(sport: ActivityType, metres: number, isMetric: boolean): string {
   if (sport === ActivityType.Swimming) return distanceIn('m-yd', metres, isMetric).toFixed(0)
   return distanceIn('km-mi', metres, isMetric).toFixed(sport === ActivityType.Cycling ? 1 : 2)

@@ -26,7 +26,7 @@ export const browsePage: Page = async () => <Browser workouts={await askWorkouts
 export const workoutsPage: Page = async ({ below }) => <Groups workouts={await askWorkouts()} isByZone={below === '/zone'} />
 
 const suggestions = 3
-/** Usual duration of a ride in seconds. */
+/** Duration in seconds for which workouts are suggested, unless the member chooses another one. */
 const usualRide = 3600
 
 /** The page with workouts that the service suggests for today. */
@@ -94,7 +94,7 @@ const zoneName = ({ zone }: Training) => (zone && trainingZoneNames(zone)) || 'W
 
 interface WorkoutCardsProps {
   workouts: readonly Training[]
-  /** Returns the buttons below a workout's card. */
+  /** Returns the buttons that are shown below a workout's card. */
   footer?: (workout: Training) => ReactNode
 }
 
