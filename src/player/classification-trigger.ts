@@ -45,7 +45,7 @@ export class ClassificationTrigger {
       memberId,
       workoutId: initial.workoutId,
       beforeCooldown: false,
-      // Only the workout as it was at the start: time that the rider has added is in `extendIntervals`.
+      // The power curve is that of the workout as it was at the start. Time that the rider has added is listed in `extendIntervals`.
       tickData: { ...persistence.tickData, sparseCourseData: [...initial.sparsePoints] },
       // A simulated ride produces all its seconds at once, so none of them may be in the file yet.
       dataFlushed: awaitWithTimeout(persistence.written(), longestWriting),

@@ -25,8 +25,8 @@ export class TransactionDocumentRegistry {
   }
 
   /**
-   * Releases the write lock that the document got with the id `lease`. Returns false if it doesn't hold that lock. Works for replaced
-   * documents, too.
+   * Releases the write lock that the document got with the id `lease`. Returns false if it doesn't hold that lock. After
+   * a reload, the window's old document can still release its lock, but can't get a new one.
    */
   release(document: Document, lease: string): boolean {
     return this.queue.releaseTransactionLock(document, lease)

@@ -28,8 +28,8 @@ import { MemberSyncCommand } from './other-services'
 import type { SyncContext } from './unit'
 
 /**
- * Planned activities and the tables that belong to them. That includes series: a day that became a single activity must also leave its
- * series, or it would be shown twice.
+ * Tables that are synchronised whenever planned activities are. Series are among them: if a member changes a single day of a series, it
+ * becomes an activity of its own. Without the changed series, the calendar would show that day twice.
  */
 const plannedTraining = [plannedActivities, plannedActivityMetrics, externalWorkoutSyncRecords, calendarRecurrences]
 

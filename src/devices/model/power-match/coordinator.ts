@@ -7,9 +7,9 @@ import type { PowerMatchOffsetHelper } from './offset-helper'
 import type { PowerMatchV2Helper } from './v2-helper'
 
 /**
- * Watts by which a trainer's power may change while the power meter repeats its last value. If it changes more, the
- * connection to the meter counts as lost, and the offset stays as it is. Meters that are out of range repeat their last
- * value for 15 s.
+ * Watts by which the trainer's power may change while the power meter repeats its last value. If it changes more, the
+ * meter counts as out of range, and the correction of the trainer's target stays as it is. Meters that are out of range
+ * repeat their last value for 15 s.
  */
 const silentFrom = 10
 

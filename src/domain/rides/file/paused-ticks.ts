@@ -31,7 +31,10 @@ export function collapsePausedTicks<T extends Second>(seconds: readonly T[]): T[
   })
 }
 
-/** Removes the seconds of pauses from a ride, whichever way they are numbered. */
+/**
+ * Removes the seconds of pauses from a ride. It may be numbered as in this application's files, where a pause repeats the last number, or
+ * as by the web service, which counts on during a pause.
+ */
 export function removePausedTicks<T extends Second>(seconds: readonly T[]): T[] {
   const kept: T[] = []
   let counted = 0

@@ -18,7 +18,7 @@ export interface RiddenCourse {
   readonly intensity: number
 }
 
-/** Replaces the file of a ride, which only grows during the ride, by a shorter one that also has the averages of each interval. */
+/** Replaces the file of a ride, which grows by a line each second, by a shorter one that also has the averages of each interval. */
 export class RideFileRewriter {
   constructor(
     private readonly loggers: Pick<TaggedLoggerFactory, 'makeTaggedLogger'>,

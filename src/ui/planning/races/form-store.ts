@@ -228,7 +228,10 @@ export class EventFormStore extends FormModel {
     this.#check()
   }
 
-  /** Turns a race into a stage race or a triathlon, and back. Its stages are kept only if the kind of race stays the same. */
+  /**
+   * Changes the discipline of the race. That may turn a single race into a stage race or a triathlon, or back. Stages are kept only if a
+   * stage race stays a stage race, or a triathlon stays one of its kind.
+   */
   updateDiscipline(discipline: CustomPlanDiscipline) {
     const isTri = isTriathlon(discipline)
     const { currentViewEvent: shown, stageRace } = this
