@@ -220,8 +220,8 @@ class History {
   }
 
   /**
-   * Records each window's last edit of a field: in the end, one of these edits must be stored. Returns a function that tells whether this
-   * edit was written or replaced by a later one.
+   * Records an edit of a field by a simulated window. At the end of the test, the field must contain the last edit of one of the windows.
+   * The returned function answers true if this edit is in the database, or if the same window has edited the field again.
    */
   expect(window: string, { table, row }: Model<any>, column: string, value: unknown): () => boolean {
     const key = keyOf(table, row, column)

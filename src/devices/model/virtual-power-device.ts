@@ -14,8 +14,8 @@ export class VirtualPowerDevice {
   }
 
   /**
-   * The trainer model that the rider has chosen for the estimate, or one of its resistance settings if it has several.
-   * Null until it has been loaded.
+   * The trainer model, or its resistance setting, that the member has chosen so that power can be estimated from speed.
+   * Null if none is chosen, or until it has been loaded.
    */
   get trainer(): Trainer | null {
     const id = this.members.current?.trainerId

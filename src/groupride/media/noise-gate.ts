@@ -16,12 +16,11 @@ interface Bin {
 
 /** Range of frequencies in hertz in which the noise gate looks for voices. */
 const heard = { from: 150, to: 12_000 }
-/**
- * Numbers of sound blocks that the noise gate remembers or needs. In this order: loudness to remember, loudness needed before it may mute
- * the microphone, and scores to remember.
- */
+/** Number of sound blocks whose loudness the noise gate remembers. */
 const memory = 60
+/** Number of sound blocks that the noise gate must have heard before it may mute the microphone. */
 const fewestBlocks = 20
+/** Number of sound blocks for which the noise gate remembers how many frequencies became louder. That shows when a voice begins. */
 const jumpMemory = 6
 /** Milliseconds for which the microphone stays on after a voice, so that it isn't muted between two sentences. */
 const holdTime = 3000

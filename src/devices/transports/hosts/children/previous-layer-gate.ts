@@ -1,6 +1,6 @@
 /**
- * When another member signs in, other programs may control the radios. This class delays their start until the previous
- * ones have ended.
+ * Delays the start of the application's programs for a radio until the previous ones have ended, as two must not use it
+ * at once. Programs are replaced when another member signs in, for example.
  */
 export class PreviousLayerGate {
   #waiting = false

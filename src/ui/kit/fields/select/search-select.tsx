@@ -80,7 +80,7 @@ export const SearchSelect = observer(function SearchSelect<Option>({
 /** Keeps a closed list from reacting to the Escape key, which is meant for the dialog or the panel around the list. */
 function leaveEscape(event: KeyboardEvent) {
   const isClosed = (event.target as Element).getAttribute('aria-expanded') !== 'true'
-  // The library react-select checks `defaultPrevented` of React's event. The browser's own event stays unchanged.
+  // Makes the list ignore Escape while it's closed. The browser's own event stays unmarked, so that Escape still closes the dialog.
   if (event.key === 'Escape' && isClosed) event.defaultPrevented = true
 }
 
