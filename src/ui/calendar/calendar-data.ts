@@ -45,8 +45,8 @@ export class CalendarData {
     const date = utcDateOnly(day)
     const { plannedActivities } = this.db
     const ofSeries = this.#ofSeries.get().get(date.toMillis()) ?? []
-    // After one day of a repeating series was changed, the series may still contain the old version of that day for a few requests. It's
-    // left out here.
+    // Once the member has changed one day of a repeating series, that day is stored on its own. Its old version is left out here, until the
+    // web service has removed it from the series.
     return [...plannedActivities.getAllFromCache('date', date), ...ofSeries.filter(({ id }) => !plannedActivities.getFromCache(id))]
   }
 

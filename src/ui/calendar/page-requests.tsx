@@ -68,7 +68,7 @@ export class PageRequests {
 
 interface AwaitedItemProps {
   find(): DetailsItem | null
-  /** Loads the workout or activity that the panel will show. Resolves when there's nothing more to wait for. */
+  /** Loads the workout or activity that the panel will show. If that fails, it resolves nevertheless, and the panel says so. */
   bring(): Promise<unknown>
   panels: NavigationStore
 }

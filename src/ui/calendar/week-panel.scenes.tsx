@@ -100,8 +100,8 @@ const OpenWeek = () => {
 }
 
 /**
- * A day with a planned test of the threshold power (FTP). If the member estimates the FTP from past rides instead, that covers the panel at
- * once.
+ * A day with a planned test of the threshold power (FTP). A click on the button that estimates the FTP from past rides instead covers the
+ * panel at once, without waiting for the web service.
  */
 export const TestToday = ({ workflow = aiFtpForTests({ canUseAiFtp: () => new Promise(() => {}) }).workflow }) => {
   const [aiFtp] = useState(() => ({ orchestrator: workflow }) as AiFtp)

@@ -14,7 +14,9 @@ import { RecurringEditConfirmation } from './repeat/scope'
 
 interface FormPanelProps extends Pick<SidePanelHeadingProps, 'headline' | 'collapse' | 'backAction'> {
   form: PlanningForm
-  /** Called after saving, with the panel that was open when the member pressed the button to save. */
+  /**
+   * Called after saving. `panel` is the panel that was open when the member pressed the button, so that one opened since then isn't closed.
+   */
   onSaved: (panel: PanelCapture) => void
   /** Buttons below the form. One of them must submit it. */
   buttons: ReactNode

@@ -70,7 +70,10 @@ export const EndsApartFromPlans = () =>
     return plan ? translate(texts.endsTooLate, { plan: plan.name }) : null
   })
 
-/** Validates that a race lies in no other training plan of the member, nor behind one that ends after the new plan has begun. */
+/**
+ * Validates that a race lies in no other training plan of the member, and that no other plan overlaps the days between the start of the
+ * race's own plan and the race.
+ */
 export const IsApartFromPlans = () =>
   fieldRule<PlannedRace>('eventMustNotConflictWithExistingPlans', (day: DateTime | null, { existingPlans, planStartDate }) => {
     const isNear = ({ start, end }: ExistingPlan) => day! >= start && (day! <= end || (planStartDate !== null && planStartDate < end))

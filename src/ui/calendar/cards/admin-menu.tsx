@@ -87,7 +87,7 @@ const PlanEntries = observer(function PlanEntries({ plan }: { plan: PlannedActiv
     try {
       await analysis.setPlannedActivityStatus(id, to)
     } catch (error) {
-      // While the computer is offline, a notice has already told the administrator why nothing was changed.
+      // While the computer is offline, a notice has already told the administrator why nothing was changed. So no second message is shown.
       if (error instanceof OfflineWriteBlocked) return
       notices.show('create failed', { type: 'error', text: `Not changed: ${describeErrorMessage(error)}`, onClose: notices.hide })
     }

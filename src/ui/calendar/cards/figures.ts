@@ -35,7 +35,9 @@ export enum WorkoutCardVariant {
   ZwiftRace = 21,
 }
 
-/** Number that stands for a workout where other items have their `ActivityType`. No `ActivityType` has this number. */
+/**
+ * Cards tell kinds of items apart by their `ActivityType`. Workouts have none, so this number stands for them. No `ActivityType` has it.
+ */
 export const workoutItemType = Number.MAX_SAFE_INTEGER
 
 /** Unit system in which the length of a swimming pool is measured. */

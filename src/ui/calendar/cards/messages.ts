@@ -24,7 +24,8 @@ export const difficultyNames = defineMessages({
 })
 
 /**
- * Names for how hard a workout is expected to feel. The keys are metrics of a planned activity; each holds the probability of that answer.
+ * Texts for how hard a workout is expected to feel. Each key is the metric of a planned activity that holds the probability of this answer;
+ * cards show the most likely one.
  */
 export const predictions = defineMessages({
   [ActivityMetricType.RecommendationPredictionEasy]: { text: 'Easy', context: 'answer: how a ride felt' },

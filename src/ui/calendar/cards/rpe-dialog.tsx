@@ -53,8 +53,8 @@ function stateOf({ status, relativeComparison }: RpeAdaptation['comparison']): A
 
 export const RpeAdaptationModal = observer(function RpeAdaptationModal({ store, onClose }: { store: Store; onClose: () => void }) {
   const [isBusy, setBusy] = useState(false)
-  // The dialog keeps its own copy of the proposed change: the store drops it once it's accepted or dismissed, while the dialog is still
-  // open.
+  // The dialog keeps its own copy of the proposed change, because `PlanAdaptationsStore` clears the change once the member has accepted or
+  // dismissed it. The dialog is still open then.
   const [data] = useState(store.rpeAdaptationData)
   if (!data) return null
   const { fromActivity, toActivity, comparison } = data

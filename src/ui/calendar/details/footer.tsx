@@ -217,7 +217,8 @@ const RideOptions = observer((props: ActivityPanelFooterProps) => {
   const links = useService(DesktopLinkProvider)
   const { load } = useLoad(props)
   const { id } = model.workoutRecord!
-  // Opening the workout player closes the form beside the details panel, and changes in the form would be lost.
+  // While a form is open beside the details panel, the member can't start the workout player: it would close the form, and their input
+  // would be lost.
   const isEditing = isSchedulingOpen(panels)
   const option = (name: string, text: string, act: () => unknown, isDisabled = false) => (
     <MenuItem

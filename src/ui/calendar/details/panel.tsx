@@ -79,7 +79,7 @@ const Details = observer(({ item, isReadOnly = false, initialView, ...reasons }:
   const { isComplete, isPlanned, plannedActivity } = model
   const [isDeleting, setDeleting] = useState(false)
   const [isGroupWanted, setForGroup] = useState(false)
-  // The member may have entered their date of birth after opening the panel, and may be too young for group workouts.
+  // Members who are too young can't ride in a group, even if they chose that before they entered their date of birth.
   const isForGroup = isGroupWanted && !!model.member?.canDoGroupWorkout
   usePageView(isPlanned || isComplete ? 'activity' : 'workout')
   return (

@@ -129,7 +129,7 @@ export class WorkoutDetailsViewModel {
     try {
       const result = await rideTypes.change(this.activity!, this.isOutside ? RideType.GFIndoor : RideType.GFOutdoor, scope)
       if (result?.status === RequestStatus.Error) this.services.tellFailure(String(result.error))
-      // For a repeating workout, the details panel closes after the change, as the form does after saving.
+      // After a change of a repeating workout, the details panel closes: the day that it shows may have been replaced on the calendar.
       else if (result && scope !== undefined) panels.closeSidePanelIfStill(panel)
       else if (result) this.showSavedOn(panel)
     } finally {

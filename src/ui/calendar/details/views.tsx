@@ -25,8 +25,8 @@ export interface DetailsViews {
   shown: WorkoutDetailsView
   offered: readonly WorkoutDetailsView[]
   /**
-   * True while the member looks at the list of alternate workouts. The list stays mounted when the web service goes offline: a single 503
-   * response to its request counts as offline, so mounting it again once the service is back would repeat the request endlessly.
+   * True while the member looks at the list of alternate workouts, even if the web service goes offline meanwhile. The list is then hidden
+   * instead of removed: a 503 response to its own request counts as offline, and a new list would repeat that request, and so on endlessly.
    */
   holdsAlternates: boolean
   choose: (view: WorkoutDetailsView) => void
@@ -42,7 +42,7 @@ export function useDetailsViews(model: RideDetailViewModel, isReadOnly: boolean,
   const { groupWorkoutInfo, isComplete, isRide } = model
   const [chosen, choose] = useState(initialView ?? (groupWorkoutInfo ? Group : Details))
   const lastTop = useRef<number>(null)
-  // Code that opens a details panel can name the view in the state of the window's route. The guide to alternate workouts does so.
+  // The state of the window's address can say which view to show. The card that introduces alternate workouts to members uses this.
   const asked: WorkoutDetailsView | undefined = use(RouteHistoryContext).location.state?.workoutDetailsView
   const [known, setKnown] = useState(asked)
   if (asked !== known) {

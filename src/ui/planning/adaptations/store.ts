@@ -26,13 +26,13 @@ import type { IdealWorkouts, RevealData } from './reveal'
 
 export enum AdaptationsStatus {
   Checking = 0,
-  /** The web service proposes changes to the member's training plan. */
+  /** The web service has proposed changes to the training plan, and the member hasn't answered yet. */
   AdaptationsPending = 1,
   NoAdaptations = 2,
   NoCheckRequired = 3,
   /** A hidden workout is being revealed. */
   RpeRevealPending = 4,
-  /** The web service proposes another workout for the next ride. */
+  /** The web service has proposed another workout for the next ride, and the member hasn't answered yet. */
   RpeAdaptationPending = 5,
 }
 

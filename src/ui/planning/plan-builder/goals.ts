@@ -83,7 +83,7 @@ export abstract class PlanGoals<Services extends PlanGoalServices = PlanGoalServ
   /** Id of the training plan that is edited. Null for a new plan. */
   customPlanId: string | null = null
 
-  // The following lists and maps are replaced when they change, never modified.
+  // To change one of the following lists or maps, replace it: MobX doesn't notice changes within them.
   planEvents: readonly PlanEventModel[] = []
   stageRaces: ReadonlyMap<string, StageEventModel> = new Map()
   vacations: readonly Vacation[] = []

@@ -15,8 +15,8 @@ import { type WeekStats, weekdays } from './week-stats'
 export type PlanWeek = WeekStats<PlanEventModel>
 
 /**
- * Plans that the member can choose for a block (some consecutive weeks), by the id of the plan that the block has now. Only the web service
- * knows all of their fields.
+ * Each block of a training plan (some consecutive weeks) has a plan of its own, and the member can choose another one. The keys are the ids
+ * of the blocks' current plans; the values list the plans to choose from. Only the web service knows all of their fields.
  */
 export type PlanOptions = Readonly<Record<string, readonly Readonly<Record<string, any>>[]>>
 

@@ -225,7 +225,10 @@ export class PlanBuilderService extends RequestStatusState {
     return answer
   }
 
-  /** Runs a request about training plans, and sets `Status` accordingly. Returns null if the request fails. */
+  /**
+   * Runs a request about training plans. Meanwhile and afterwards, the property `Status` says whether it's running, has succeeded or has
+   * failed. Returns null if it fails.
+   */
   async #try<T>(request: () => Promise<T>, failure: FailureTexts): Promise<T | null> {
     this.setStatus(RequestStatus.Pending)
     try {

@@ -25,7 +25,7 @@ export function disciplineOptions(excludeStageRace = false): DisciplineOption[] 
     useAsTargetDiscipline: true,
     disabled: false,
   }
-  // Each heading in the list of disciplines needs a unique value, so they count down from the lowest discipline.
+  // Headings and lines in the list of disciplines need values that no discipline has. So they get the numbers below the lowest discipline.
   let heading = CustomPlanDiscipline.DISPLAY_ONLY_STAGE_RACE as number
   return [
     prompt,

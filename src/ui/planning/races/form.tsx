@@ -36,7 +36,10 @@ export type EventFormCloseResult = 'Cancel' | 'Save'
 interface EventFormModalProps extends RaceFormStart, Omit<RaceFieldProps, 'store'> {
   vm: RaceOwner
   deleteClick?: () => void
-  /** Called when the form of a race closes, with the panel that was open when the member pressed the button. */
+  /**
+   * Called when the member has saved, cancelled or discarded the race. `panel` is the panel that was open when they pressed the button, so
+   * that one opened since then isn't closed.
+   */
   onClose: (result: EventFormCloseResult, panel: PanelCapture) => void
 }
 

@@ -19,7 +19,10 @@ export interface RaceField<Value> {
   label: string
   placeholder?: string
   value: Value
-  /** Name of the property that the field changes. Planned values and those of what was done have different ones. */
+  /**
+   * Name of the property that the field changes, by which its validation errors are found. What was planned and what was done are different
+   * properties, for example `duration` and `actualDuration`.
+   */
   fieldName: string
   onChange: (value: Value) => void
 }

@@ -100,8 +100,8 @@ export class Repetition {
   }
 
   /**
-   * Called when the member changes the day in the form. If they have also changed how the activity repeats, this now begins on the new day.
-   * Otherwise, it stays until they have said how many days to change.
+   * Called when the member changes the day in the form. If they have also changed how the activity repeats, the repetition now begins on
+   * the new day. Otherwise it isn't touched here: when they save, they are asked how many days to change.
    */
   moveTo(startDate: DateTime) {
     if (!this.rule || !this.isChanged) return
@@ -121,8 +121,9 @@ export class Repetition {
   }
 
   /**
-   * Returns how the activity repeats, as `CalendarSchedulingService` expects it: the service subtracts the days that are over, and updates
-   * the end if it wasn't changed.
+   * Returns how the activity repeats, to save it. The form counts the days that are left, but `CalendarSchedulingService` expects the
+   * number since the start of the series. If the member hasn't changed the end, it's returned as stored, so that the service recognises
+   * this and uses the latest one.
    */
   get ruleToSave(): CalendarRecurrence | null {
     const { rule, stored, index } = this

@@ -18,7 +18,9 @@ const openTypes: Partial<Record<RideType, OpenType>> = {
   [RideType.ZwiftRace]: OpenType.ZwiftRace,
 }
 
-/** Returns the `OpenType` for a ride type. It's `None` for rides with a workout. */
+/**
+ * Returns the kind of ride without a workout, such as a group ride, for which a `RideType` stands. For rides with a workout, it's `None`.
+ */
 export const openTypeOf = (type: RideType): OpenType => openTypes[type] ?? OpenType.None
 
 export function rideTypeOf({ openType, workout }: Pick<PlannedActivity, 'openType' | 'workout'>): RideType {

@@ -106,7 +106,10 @@ export class CompletedActivityViewModel extends RideDetailViewModel<Activity> {
     return this.workoutData?.some(({ latitude, longitude }) => latitude !== null && longitude !== null) ?? this.#isSaidToHaveGps
   }
 
-  /** True if the activity is said to have a recorded route. The panel then keeps room for the map before the route is loaded. */
+  /**
+   * True if the database says that the activity has a recorded route. The panel then keeps room for the map while the route itself is
+   * loading.
+   */
   get #isSaidToHaveGps() {
     const said = this.item.values?.find(({ key }) => key === ActivityKey.ExternalActivityHasGpsData)?.value
     return !!this.item.runningActivity?.startLocation || said?.toLowerCase() === 'true'

@@ -101,7 +101,7 @@ export class CalendarItemDetailViewModel extends RiddenItemViewModel<PlannedActi
     return this.item.providerPushNotifications.map(({ type, wasPushed }) => ({ type, pushed: wasPushed }))
   }
 
-  // Texts of the activity. A ride without a workout may still store one, whose texts aren't shown.
+  // A ride that is planned without a workout may still have one in the database. The texts of that workout aren't shown.
 
   override get description() {
     return this.item.isOpenRide ? null : super.description

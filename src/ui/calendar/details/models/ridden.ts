@@ -9,7 +9,7 @@ interface Ridden {
   readonly notes: string | null
   readonly intensity: number | null
   readonly intensityFactor: number | null
-  /** The planned training stress, if the activity was then done differently. */
+  /** The training stress that was planned, to compare it with that of the finished ride. Null if there's nothing to compare. */
   readonly potentialTss: number | null
   readonly potentialIntensity: number | null
   readonly potentialIntensityFactor: number | null
