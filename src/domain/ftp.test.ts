@@ -38,7 +38,7 @@ test('each FTP of an observed list tells its change from the one before', async 
     [290, -3.3],
   ])
 
-  // Observes the list of FTP values while its first value becomes the latest.
+  // When the oldest FTP value becomes the latest, its change in percent is computed anew, and observers hear of it.
   const seen: unknown[] = []
   const stop = autorun(() => seen.push(thresholds[0]!.percentChange))
   await db.fitnessThresholds.update({ id: thresholds[0]!.id, updated: DateTime.utc(2024, 5, 5) })

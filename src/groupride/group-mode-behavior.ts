@@ -86,7 +86,7 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
         (isReading) => controller.setKeyboardInputDisabled(isReading),
         now,
       ),
-      // If a page covers the player, keys still don't control the ride.
+      // After the group ride, keys control the player again, unless another page covers it.
       () => controller.setKeyboardInputDisabled(controller.navigationTarget !== null),
       reaction(
         () => this.isMaster && countdown.mode === 'remote',
@@ -184,7 +184,7 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
     if (controller.isSpectating || controller.isWorkoutEndedByAnyMeans) return
     const hostTick = host.nextTick ?? 0
     if (controller.isRampTest && controller.stage === null && host.stage !== null && hostTick > 0) return this.#watch()
-    // The host has ridden the workout to its end, where no other ride can begin.
+    // Don't follow a host whose ride is over: it would move this rider to the second at which that ride ended.
     if (this.group.hasHostFinished) return
     // If this rider has started already, ignore the countdown of a new host.
     if (controller.stage === null) controller.countdown.onRemoteMasterStatusEvent(host)
@@ -215,8 +215,8 @@ export class GroupModeBehavior extends DefaultPlayerBehavior {
   }
 
   /**
-   * Lets a rider who only watched take part in the next ramp test. Called when the host hasn't begun one: if the host only watched too,
-   * nobody could start it.
+   * Lets a rider who only watched a ramp test take part in the next one. Called while the host hasn't begun it, and when this rider becomes
+   * the host: one who only watches couldn't start it.
    */
   #takePart() {
     runInAction(() => void (this.controller.isSpectating = false))

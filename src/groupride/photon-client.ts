@@ -276,7 +276,10 @@ export class PhotonClient extends ReturningClient {
     return true
   }
 
-  /** Tells other riders whether the member's camera and microphone are on. They don't ask for it. */
+  /**
+   * Tells other riders whether the member's camera and microphone are on. Called when someone joins the group, as riders don't ask each
+   * other.
+   */
   #tellDevices(options?: EventOptions) {
     const { webcam, microphone } = this.mediaDevicesHandler
     this.raise({ code: GroupMessageType.CameraStatus, value: webcam.isOn }, options)

@@ -1,6 +1,9 @@
 import type { SocketStatus } from './room-service/client'
 
-/** Ports of the service that connects the riders of a group. A group uses one of the middle two. */
+/**
+ * Ports of the service that connects the riders of a group: one for the list of groups, two for the groups themselves (each uses one of
+ * them), and one to which an application connects first.
+ */
 export const roomServicePorts = [19090, 19091, 19092, 19093] as const
 
 /** Records how connections open and close while the member joins a group ride, to find out later whether a firewall blocks them. */

@@ -47,7 +47,7 @@ export class ClassificationTrigger {
       beforeCooldown: false,
       // The power curve is that of the workout as it was at the start. Time that the rider has added is listed in `extendIntervals`.
       tickData: { ...persistence.tickData, sparseCourseData: [...initial.sparsePoints] },
-      // A simulated ride produces all its seconds at once, so none of them may be in the file yet.
+      // Resolves when the ride's seconds are in its file. A simulated ride produces all of them at once, so none may be there yet.
       dataFlushed: awaitWithTimeout(persistence.written(), longestWriting),
     })
     void this.service.classifyQueuedRideData(guid)

@@ -10,8 +10,8 @@ import type { Beats, Moment } from '../platform/node/beat'
 const normalSpeed = 1000
 const turboSpeed = 100
 /**
- * How often per second of the workout the clock checks whether the next second is due. When workouts are played faster, a second lasts 10
- * ms or more.
+ * How often per second of the workout the clock checks whether the next one is due. A workout can be played faster, but its seconds last at
+ * least 10 ms, so that the checks are at least 1 ms apart.
  */
 const looksPerTick = 10
 /** If two signals of the timer are further apart than this (in milliseconds), the computer slept in between. */

@@ -27,7 +27,7 @@ import { drawChart, rideSummary } from './ride-record'
 
 const repairs = new WeakMap<object, Promise<unknown>>()
 
-/** Runs repairs of ride files one after the other, without a time limit. `files` stands for the data directory. */
+/** Runs repairs of ride files one after the other, however long they take. `files` only tells one data directory from another. */
 export function runRideFileRepair<T>(files: object, repair: () => Promise<T>): Promise<T> {
   const run = (repairs.get(files) ?? Promise.resolve()).then(repair)
   const settled = run.catch(() => {}).finally(() => repairs.get(files) === settled && repairs.delete(files))
@@ -155,7 +155,8 @@ export class CrashedRides {
     const data = await this.data.readData(ride.id)
     const lastTick = data.workoutData.findLast(({ status }) => status !== TickStatus.Paused)?.ticks
     if (lastTick === undefined) {
-      // The database has a duration for the ride, so its file is lost. Keep the ride, as the web service may have its seconds.
+      // A duration in the database shows that seconds were recorded, so the ride's file is lost. The web service may have them, so
+      // keep the ride.
       if (ride.duration.toMillis() > 0) throw new Error('The ride has lost its file')
       this.log.logWithoutIndexing(`Ride ${ride.id} ended before its first second and is discarded`)
       await this.storage.discard(ride.id)

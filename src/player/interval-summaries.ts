@@ -97,7 +97,7 @@ class IntervalSums {
 
   #add(second: RecordedTick) {
     this.#last = second
-    // The rider may have changed the workout's intensity since, so take the target power from the current workout.
+    // Take the target power from the workout as it is now: the rider may have changed its intensity after this second was recorded.
     const target = this.course.targetPowerAtTickUnrounded(second.ticks).rightWatts
     this.#target.add(Math.round(target ?? 0), second.rightTargetPower !== null)
     this.#power.add(second.power, second.power !== null)

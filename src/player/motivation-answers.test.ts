@@ -24,7 +24,7 @@ test("After a crash, each ride gets its own rider's answer about motivation, and
       player.dispose()
       await player.recording.flushed()
     }
-    // Marks both rides as uploaded, which may happen before a ride has ended.
+    // Two of the rides were uploaded already. The one that now gets the rider's answer about motivation has to be uploaded again.
     for (const id of ['ridden', 'without-an-answer']) await rides.update({ id, isSynchronized: true })
     await answer(motivationKey('ridden'), 7, 4)
     await answer(motivationKey('of-another-member'), 8, 1)

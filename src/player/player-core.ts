@@ -113,7 +113,10 @@ export interface WorkoutPlayer {
   flushed(): Promise<unknown>
 }
 
-/** The workout player that was created last for each message bus. An earlier one may not announce any more that no ride is loaded. */
+/**
+ * The newest workout player for each message bus. When an older one is cleaned up, it mustn't announce that no ride is loaded, since the
+ * newer one has loaded a ride.
+ */
 const newestPlayers = new WeakMap<object, WorkoutPlayerCore>()
 
 /** Creates the workout player for one ride. If that fails, everything that was created so far is cleaned up. */
@@ -218,7 +221,8 @@ class WorkoutPlayerCore {
       subscribeToDispose: (listener) => this.#disposal.subscribe(listener),
     })
     this.#subscriptions.add(
-      // Subscribe after the recording, which must know the changed workout before the ride ends.
+      // If a change makes the workout end with the second that was just played, the ride is over. Subscribe after the recording, so that it
+      // has the changed workout by then.
       courseEvents.subscribe(({ lastTick }) => {
         if (lastTick !== undefined && lastTick === this.#lastPlayedTick) this.#internalEvents.emit({ type: 'END_TICK_REACHED' })
       }),

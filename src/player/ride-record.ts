@@ -52,8 +52,8 @@ export function rideSummary({ intervalData, workoutData }: RideData) {
 }
 
 /**
- * Draws the small picture of a ride and returns the time for its database row. Returns null if drawing fails, as the ride doesn't need a
- * picture.
+ * Draws the small pictures of a ride and returns the current time, for the database column `imagesLastGenerated`. Returns null if drawing
+ * fails, as the ride doesn't need pictures.
  */
 export async function drawChart(
   images: Pick<RideImages, 'generateChartImages'>,

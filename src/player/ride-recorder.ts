@@ -165,9 +165,9 @@ export class RideRecorder implements RidePersistence {
   }
 
   #extended(extension: Pick<ExtendInterval, 'start' | 'duration' | 'undo'>) {
-    // When the ride's file is read, time that the rider added is either part of the workout there, or added by the reader, but never both.
-    // So if the file contains some of it already, or is about to be rewritten, the changed workout has to be written too. It's published
-    // next.
+    // Whoever reads the ride's file makes the workout longer by the time that the rider added, unless `applied` says that the workout in
+    // the file contains all of it already. That's so once the file was rewritten or is about to be. Then it must be rewritten again, with
+    // the changed workout that is published next.
     const applied = this.#courseToWrite !== undefined || this.tickData.extendIntervals.some((one) => one.applied)
     this.#write(() => this.#writer.appendExtendInterval({ ...extension, applied }))
     if (applied) this.#courseToWrite = this.#course
@@ -238,7 +238,7 @@ export class RideRecorder implements RidePersistence {
   #dispose() {
     this.#isDisposed = true
     this.#subscriptions.dispose()
-    // After the end of a ride, its file is closed elsewhere.
+    // Saving or discarding a ride also closes its file. So close it here only if the rider has left without doing either.
     if (this.#hasBegun && !this.#isOver) this.#lines.enqueue(() => this.#writer.isOpen && this.#writer.closeFileStream())
   }
 
@@ -262,7 +262,7 @@ export class RideRecorder implements RidePersistence {
     if (record && record.memberId !== memberSnapshot.id)
       throw new RideMismatchError(`Cannot resume a ride belonging to another member. ID: ${guid}`)
     if (record && !hasFile) throw new RideMismatchError(`Ride file does not exist for ride that's in the database. ID: ${guid}`)
-    // The file may exist because an earlier attempt created it and then failed. In that case `#record` is set.
+    // A ride's file without a database row may be from an earlier attempt of this recording that failed. Then `#record` is set.
     if (!record && hasFile && !this.#record)
       throw new RideMismatchError(`Ride file already exists for ride that's not in the database. ID: ${guid}`)
     this.#log.logWithoutIndexing(record ? 'Ride file already exists.' : 'Creating ride file.')

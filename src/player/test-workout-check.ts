@@ -45,7 +45,7 @@ export const tooHard: WorkoutComparison = {
   originalPrediction: { failed: 0.3 },
 }
 
-/** For demos and tests: checks whether there is a better workout than number 2403. The simulated web service gives this answer. */
+/** For demos and tests: checks whether there is a better workout than number 2403. `answer` returns what the simulated web service says. */
 export function testCheck(answer: () => Promise<WorkoutComparison | null>, others: Partial<CheckServices> = {}, workoutId = 2403) {
   const accepted: unknown[] = []
   const published: any[] = []

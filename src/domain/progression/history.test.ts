@@ -20,7 +20,7 @@ type Entry = [
 
 async function open(...entries: Entry[]) {
   const { db, members, signIn } = await openTestContext()
-  // This member has the role that shows measured levels for workouts, which others don't see.
+  // The signed-in member has all roles, also the one that shows the levels of workouts as the web service has measured them.
   runInAction(() => (members.current = { id: 7, locale: null, hasRole: () => true }))
   const start = DateTime.utc(2024, 5, 1)
   const rows = entries.map(([seconds, workoutRecordId, progressionId, progressionLevel, others], id) => {

@@ -27,7 +27,7 @@ export function applyExtendIntervalToCourse(points: readonly CoursePoint[], exte
   const shifted = (rest: readonly CoursePoint[]) => rest.map((point) => ({ ...point, seconds: point.seconds + shift }))
   if (first.ftpPercent === points[at - 1]?.ftpPercent) return [...points.slice(0, at), ...shifted(points.slice(at))]
   const unchanged = points.slice(0, at + 1)
-  // Adding time inserts two points into the workout's power curve here, and undoing it removes them.
+  // Where the target power was rising or falling, adding time inserts two points into the power curve, and undoing it removes them.
   return extension.undo ? [...unchanged, ...shifted(points.slice(at + 3))] : [...unchanged, { ...first }, ...shifted(points.slice(at))]
 }
 

@@ -54,7 +54,7 @@ export class GrowingRideStatistics {
   /** Adds a second of the ride. Seconds must be added in their order. */
   add(tick: number, point: RidePoint) {
     const rollingPower = this.#rollingPower.add(point.power)
-    // The first second of the ride is left out of the averages, as in all intervals.
+    // Averages leave out the first second of an interval, as it's also the last one of the interval before. The same goes for a ride.
     if (tick > 0) this.#sums.add(point, rollingPower)
   }
 

@@ -23,7 +23,7 @@ export class RideUpdates {
     const ride = await this.store.fetchById(rideId)
     if (!ride) return
     const hasNewFtp = changes.ftp !== undefined && changes.ftp !== ride.ftp
-    // `ride.updated` may be some seconds ahead of this computer's clock, as it comes from the web service after an upload.
+    // After an upload, `ride.updated` is from the web service, whose clock may be some seconds ahead. The new time mustn't be earlier.
     const updated = changes.updated ?? DateTime.max(DateTime.utc(), ride.updated)
     await this.store.updateRow({ ...changes, ...(resync && { isSynchronized: false }), updated, id: rideId })
     if (hasNewFtp || changes.imagesLastGenerated === null) await this.#draw(ride)

@@ -73,7 +73,7 @@ test('a hike without a step sensor is active while its speed is above 0', () => 
 test('a lap has the figures that its device reports, and computed ones where these are missing', () => {
   const lap = { id: 3, title: 'Lap 3', startTick: 600, endTick: 900, distance: 25, avgHeartRate: 150, maxHeartRate: 0, movingTime: 20 }
   const workoutData = ride((tick) => ({ heartRate: tick < 300 ? 160 : 140 }))
-  // The cycling computer was switched on ten minutes before its first reading.
+  // The device counted the activity's first second as 600, so the lap from 600 to 900 covers the first five minutes.
   const dataPoints = workoutData.map(({ ticks }) => ({ tick: ticks + 600 }))
   const [figures] = lapFigures({ intervalSummaries: [lap], workoutData, dataPoints, activityType: ActivityType.Swimming })
   expect(figures).toMatchObject({

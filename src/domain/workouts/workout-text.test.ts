@@ -17,7 +17,7 @@ test("every section of a workout's text file is read", () => {
     '0\t50',
     '1.5\t50',
     '0.025\t75.9',
-    '[COURSE TEXT]', // Inside of a section of a workout's file, this line isn't read as a heading.
+    '[COURSE TEXT]', // In a workout's file, a heading inside of another section doesn't begin a new one.
     '[END COURSE DATA]',
     'Author: nobody',
     'COOLDOWN TEXT START 1200',

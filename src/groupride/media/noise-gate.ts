@@ -142,8 +142,8 @@ export class NoiseGate {
   #hasJumped() {
     const score = this.#bins.filter(({ max, amplitudes }) => amplitudes.at(-1)! > max || isRising(amplitudes.slice(-5))).length
     this.#jumpScores = [...this.#jumpScores, score].slice(-jumpMemory)
-    // The score of a fan's noise changes a little at random. If equal scores counted as rising, the microphone would turn on every few
-    // seconds.
+    // With a fan's noise, the number of frequencies that became louder changes a little at random. If an unchanged number counted as
+    // rising, the microphone would turn on every few seconds.
     const growth = isRising(this.#jumpScores, 1) ? score - this.#jumpScores[0]! : 0
     return (score + growth) * this.#sensitivity > jump
   }

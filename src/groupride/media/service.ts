@@ -226,7 +226,9 @@ export class DownstreamConnection {
 
 export const hasEnded = (state: RTCPeerConnectionState) => state === 'closed' || state === 'failed'
 
-/** Sets the description of this side of a connection, and returns it with all network addresses found. */
+/**
+ * Sets this side's description of a WebRTC connection (offer or answer), and returns it with the network addresses that were found in time.
+ */
 async function describe(connection: RTCPeerConnection, description: RTCSessionDescriptionInit, clock: Clock): Promise<string> {
   const found = new Promise<void>((resolve) => {
     connection.onicegatheringstatechange = () => connection.iceGatheringState === 'complete' && resolve()

@@ -19,7 +19,7 @@ export class DynamicCourseFactory {
 class DynamicRegularCourse extends ExtendIntervalDecorator {
   constructor(initial: CourseAtTick, hooks: PlayerHooks, log: TaggedLogger) {
     super(initial, hooks, log)
-    // The rider can change the workout's intensity even before the ride starts.
+    // Listen from the beginning, since the rider can change the workout's intensity even before the ride starts.
     const remove = hooks.subscribeToControlMessages((message) => {
       if (message.type === PlayerMessage.IntensityChangeRequested) this.#changeIntensity(message)
       if (message.type === PlayerMessage.CreateRampTestCooldown) {

@@ -34,7 +34,7 @@ export class RideNotResumableError extends Error {
 /** Loads everything that is needed to start a new ride or to resume one. */
 export class RidePreparation {
   constructor(
-    /** Stands for the data directory. Interrupted rides in it must be repaired before one of them can be resumed. */
+    /** Data directory with the files of rides. Repairs of interrupted rides in it must end before one of them can be resumed. */
     private readonly files: object,
     private readonly workouts: Pick<WorkoutDataRepository, 'find' | 'readData'>,
     private readonly rides: Pick<WorkoutRecordStore, 'findRow' | 'markInUse' | 'markNotInUse'>,

@@ -114,7 +114,7 @@ export class ClosingGuard {
     if (this.#isStoring) return
     this.#isStoring = true
     let isAsked = false
-    // Usually the ride's screen notices when the rider tries to close the window. It may be gone by now, so do it here.
+    // The ride's screen, which usually notices when the rider tries to close the window, may be gone by now. So remember it here.
     const stopListening = this.window.subscribeToCloseEvents(() => void (isAsked = true))
     await awaitWithTimeout(stored, longestStoring, this.clock)
     stopListening()

@@ -69,7 +69,7 @@ export abstract class PlayerState {
   /** Tells whether the ride is running, paused or over. Null before the start. */
   playerStage: PlayerStageType | null = null
   reportedNextTick: number | null = null
-  /** Current sensor readings. Only here is `smoothedPower` the average that riders see. */
+  /** Current sensor readings. `smoothedPower` is the average power that riders see; the devices themselves leave it null. */
   deviceState: DeviceState = {
     cadence: null,
     heartRate: null,

@@ -98,7 +98,7 @@ export function labelFor(
   return family ? ClassificationLabel[`${family}${verdict}`] : null
 }
 
-/** The way a ride went if it has this survey. Null for surveys that were added later. */
+/** How a ride went, judging by the survey that it has. Null without a survey, or if this release doesn't know the survey. */
 export function outcomeForLabel(label: ClassificationLabel | null): RideOutcome | null {
   if (label === null) return null
   const verdict = ClassificationLabel[label]?.replace(/^(Endurance|SweetSpot|Threshold)/, '')
