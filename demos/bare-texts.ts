@@ -24,8 +24,8 @@ if (program.endsWith('main.js')) {
       for (const window of children.filter((child) => runs(child, 'document.js') && child.spawnargs.includes('main')))
         window.send(JSON.stringify({ call: 'hear', plain: ['bare', [message.bare]] }), () => {})
     }
-    // Listens only to the Bluetooth child process. Other child processes keep their first messages until something listens, which must be
-    // the application.
+    // Listens only to the Bluetooth child process. Other child processes keep their first messages until something listens to them. If that
+    // happened here, the application would miss these messages.
     child.once('spawn', () => runs(child, 'ble-child.js') && child.on('message', tell))
   })
 }

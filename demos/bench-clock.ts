@@ -62,7 +62,7 @@ class Sensor extends BluetoothDevice {
 
 interface Played {
   tick: number
-  /** Time that the ride's file has for this second of the ride. */
+  /** Time at which this second was due by the ride's clock. */
   time: number
   at: number
   heartRate: number

@@ -36,7 +36,8 @@ goFirst()
 const endDisplay = process.env.DISPLAY ? undefined : await display()
 const service = await startWebService()
 try {
-  // For a web service on `localhost`, the application shows pages from any port.
+  // The web site of this benchmark gets any free port. The application accepts that only if the site's address names the computer
+  // `localhost`.
   const webUrl = service.url.replace('127.0.0.1', 'localhost')
   mkdirSync(data)
   writeFileSync(join(data, 'endpoint.txt'), service.url)

@@ -94,7 +94,8 @@ const endDisplay = process.env.DISPLAY ? undefined : await display()
 const service = await startWebService({ rides: { count: 2, minutes: 5 } })
 mkdirSync(data)
 writeFileSync(join(data, 'endpoint.txt'), service.url)
-// For a web service on `localhost`, the application shows pages from any port.
+// The web site of this benchmark gets any free port. The application accepts that only if the site's address names the computer
+// `localhost`.
 writeFileSync(join(data, 'web-endpoint.txt'), service.url.replace('127.0.0.1', 'localhost'))
 const application = spawnApplication(folder)
 try {

@@ -86,7 +86,7 @@ function differences(english, translated, locale) {
   const known = new Set(/** @type {string[]} */ (rules.resolvedOptions().pluralCategories))
   return [
     ...[...wanted].filter((piece) => !found.has(piece)).map((piece) => `${piece} is missing`),
-    // A translation may have plural forms where the English text has none.
+    // A translation may have a plural where the English text has none, as in some languages more words change with a number.
     ...[...found].filter((piece) => !wanted.has(piece) && !piece.includes(',')).map((piece) => `${piece} is not in the English text`),
     ...plurals(translated).flatMap((forms) => [
       ...[...needed].filter((form) => !forms.includes(form)).map((form) => `a plural lacks "${form}"`),

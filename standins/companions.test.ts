@@ -15,7 +15,7 @@ async function listen(place: number | string) {
   return { server, sockets }
 }
 
-/** Simulates a running application: opens the address by which other programs notice one. */
+/** Simulates a running application: listens at the address by which simulated services notice whether the application still runs. */
 async function startApplication(folder: string) {
   const { server, sockets } = await listen(addressOf(folder))
   const end = () => {

@@ -83,8 +83,8 @@ export class TestApp {
   }
 
   /**
-   * Reads the port for the browser's developer tools from the profile folder. When the start of the application has failed, the browser has
-   * a temporary profile.
+   * Reads the port for the browser's developer tools from the folder of the browser's profile. That is a temporary folder if the
+   * application couldn't start and only shows an error.
    */
   #readPort() {
     const scratch = readdirSync(this.folder).filter((name) => name.startsWith('glimmerfenn-'))
@@ -146,7 +146,7 @@ export class TestApp {
 
   async crashBrowser() {
     const session = await this.#browser!.newBrowserCDPSession()
-    // Ignores the error: the browser crashes before it can answer this command.
+    // This command crashes the browser on purpose. So it's never answered, and the error about that is ignored.
     await session.send('Browser.crash').catch(() => {})
   }
 

@@ -67,7 +67,8 @@ test('A member signs in, out and in again, and the next start opens the window w
   await expect.poll(() => app.window(login), patience).toMatchObject({ windowState: 'minimized' })
   await expect.poll(() => app.window(main), patience).toMatchObject(place)
   const logs = join(app.dataDirectory, 'log')
-  // Checks the second log file, which names the first one: that is soon sent to the web service and removed.
+  // Looks for the second log file, whose text names the first one. The first can't be checked itself, as it's soon sent to the web service
+  // and removed.
   const logged = () => readdirSync(logs).map((name) => `${name}\n${readFileSync(join(logs, name), 'utf8')}`)
   await expect.poll(logged, patience).toContainEqual(expect.stringMatching(/^\d+_1002\.log\n.*Logging continued from log file \d+/s))
 

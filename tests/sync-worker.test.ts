@@ -47,7 +47,8 @@ test.runIf(process.platform === 'linux')(
     const beneath = await open(1600, 1000)
     await vi.waitFor(async () => {
       await publish({ type: MessageType.FloatingText, text: { text: 'Two minutes at 95 rpm' } })
-      // Checks the colours of the box around the text, beside its words, and of the other program above the box.
+      // Checks the colour of the screen at two places: in the box behind the text, and above that box, where the other program must be
+      // visible.
       expect([await colourAt(800, 455), await colourAt(800, 400)]).toEqual(['#252525', '#000000'])
     }, patience)
     expect(await clickOn(beneath, 800, 480)).toBe(beneath)

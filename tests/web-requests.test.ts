@@ -6,7 +6,8 @@ import { TestApp } from './app'
 
 test('A page reads any web service through its Node process, follows the progress of an upload, and can cancel it', async () => {
   const unanswered: ServerResponse[] = []
-  // This web service sends no headers that would allow pages of other sites to read its answers.
+  // Browsers don't let a page read the answers of this web service, as it sends no headers that allow it. The page's Node process can read
+  // them.
   const service = createServer(async (request, response) => {
     let size = 0
     for await (const chunk of request) size += chunk.length

@@ -58,8 +58,8 @@ async function measure() {
 }
 
 /**
- * Connects all riders of the group by sound and video. Each of the others sends as much data as for ten riders. The member at this page
- * receives all of them, and sends nothing.
+ * Connects the member at this page to all other riders of the group by sound and video. Each of them sends as much data as in a real group
+ * ride. The member receives all of that, and sends nothing.
  */
 async function connect(others: GroupRider[]) {
   const { open } = testService()

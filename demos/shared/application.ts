@@ -17,7 +17,7 @@ export const goFirst = () => spawnSync('chrt', ['--all-tasks', '--rr', '--pid', 
 interface Start {
   env?: NodeJS.ProcessEnv
   nodeOptions?: readonly string[]
-  /** Name of another program in `dist/node`, which starts the application in its own way. */
+  /** Name of the program in `dist/node` that starts the application: its own, unless simulated services are to be started beside it. */
   program?: string
   /** Additional arguments for the application, such as a link to open. */
   args?: readonly string[]

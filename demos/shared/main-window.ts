@@ -27,7 +27,7 @@ export async function moveDatabase(connection: NodeDbConnection, folder: string)
   await connection.close()
 }
 
-/** What a main window needs that also writes data and synchronises them: a folder, a web service and additional services. */
+/** Needed only for a main window that also writes data and synchronises them: a folder, a web service and additional services. */
 export interface Surroundings {
   /** Folder with the window's database and files, in place of the data directory. */
   folder: string

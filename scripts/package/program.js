@@ -54,7 +54,10 @@ export async function writeProgram(folder, { isRelease, node, system, program })
   if (GF_DEVICE_PROGRAMS) cpSync(GF_DEVICE_PROGRAMS, folder, { recursive: true, dereference: true })
 }
 
-/** Packages that aren't copied although others depend on them: they only install or compile packages, or aren't installed. */
+/**
+ * Packages that aren't copied although others depend on them: they only install or compile packages, or are for functions that the
+ * application doesn't use.
+ */
 const unneeded = ['prebuild-install', 'patch-package', 'node-addon-api', 'usocket', '@stoprocent/bluetooth-hci-socket']
 
 /**

@@ -84,7 +84,7 @@ export class AntSide {
     'ant-request-zero-calibration': ({ id }) => this.devices.calibrate(id),
     'ant-request-spindown': ({ id }) => this.devices.calibrate(id),
     'ant-cancel-spindown': ({ id }) => this.devices.cancelCalibration(id),
-    // The application can also send the zero offset and the rider's data for devices that haven't been found yet.
+    // The application may send settings for a device that hasn't been found yet. That's no error, but the device doesn't get them.
     'ant-set-calibration-offset': ({ id, offset }) => this.#configure(id, `offset ${offset}`),
     'ant-set-user-config': ({ id, wheelCircumferenceMeters: wheel, riderWeightKg }) => {
       if (wheel) this.devices.setWheelCircumference(wheel * 1000, id)

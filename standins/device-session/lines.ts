@@ -8,7 +8,7 @@ import { type Command, DeviceSession } from './session'
  * `ending` is aborted.
  */
 export async function serveLines(input: Readable, output: Writable, ending: AbortSignal, simulatorPort?: number) {
-  // Ignores failed output: when the application ends, that is noticed here before the end of the input.
+  // Ignores errors of the output. They mean that the application has ended, and then the input ends too, which completes this function.
   output.on('error', () => {})
   const session = new DeviceSession((event) => output.write(`${JSON.stringify(event)}\n`), simulatorPort)
   const lines = createInterface({ input })

@@ -211,7 +211,8 @@ export class AntStick {
     const isOpen = channel.state !== 'assigned'
     switch (id) {
       case message.unassign:
-        // While a channel closes it can't be unassigned either, but only after the event that it's closed.
+        // Only a closed channel can be unassigned. While a channel is still closing, the command fails: the computer has to wait for the
+        // event that the channel is closed.
         if (isOpen) return code.wrongState
         this.#channels.delete(number)
         return code.noError

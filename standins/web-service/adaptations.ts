@@ -131,7 +131,10 @@ export class Adaptations {
     }
   }
 
-  /** Finds another workout for the member's next ride. It replaces a workout that was hidden until now, or is offered as a proposal. */
+  /**
+   * Finds a better workout for a planned ride. If the workout of a ride is still hidden from the member, the better one is revealed in its
+   * place. Otherwise the better one is proposed for the next ride.
+   */
   #betterWorkout(member: number): object | null {
     const rides = this.#rides(member)
     const ride = rides.find(({ status }) => status === PlannedActivityStatus.Hidden) ?? rides[0]

@@ -111,7 +111,8 @@ export function ftpResources(store: Store, switches: () => Switches, now: () => 
       accept(member, (store.one('detection', member, 1) ?? detect(member)).ftp, field(body, 'source')),
     'POST v3/ai-ftp-detection/accept-unviewed-ftp': ({ member, body }) => accept(member, field(body, 'ftp'), field(body, 'source')),
     'POST v3/ai-ftp-detection/mark-ftp-model-viewed': () => undefined,
-    // If no FTP test is planned, there's no activity on the calendar to replace.
+    // Names the workout that replaces a planned FTP test, which isn't needed after an estimate. Without a planned test there's nothing to
+    // replace.
     'POST v3/ai-ftp-detection/adapt-activities': ({ body: { plannedActivityId } }) =>
       plannedActivityId == null ? undefined : { workoutId: replacementWorkout, plannedActivityId, updatedActivities: [] },
     'POST v3/ai-ftp-detection/post-workout-detection': ({ member }) => {
@@ -122,8 +123,8 @@ export function ftpResources(store: Store, switches: () => Switches, now: () => 
       const { reason } = findings[switches().scene!] ?? usual
       return { detection: { detection: detect(member), reason }, detectionUnavailableReason: null, details: null }
     },
-    // The keys of these two answers begin with capitals. Applications ask for lower case in the body of the request, where that is ignored,
-    // instead of in a header.
+    // Turns automatic estimates on or off. The keys of the answer begin with capitals: applications ask for lower case in the body of the
+    // request, where that is ignored, instead of in a header.
     'PUT v3/ai-ftp-detection/enable-auto-ai-ftp': () => noUpdates,
     'PUT v3/ai-ftp-detection/disable-auto-ai-ftp': () => noUpdates,
   }

@@ -19,7 +19,10 @@ const end = '\u001e'
 const pingTime = 15_000
 const tokenTime = 60 * 60_000
 
-/** Names of installations of the web service that applications may derive from its address: the public one, or a developer's own. */
+/**
+ * Applications only receive messages with the name that they derive from the web service's address. For this service it can be the name of
+ * the public one or of a developer's own, so each message is sent with both.
+ */
 const environments = ['prod01', 'localdev']
 
 enum Kind {

@@ -8,8 +8,8 @@ import type { Row, Store } from './store'
 
 /** Finds out which member has sent a request, by user name and password or by the session of a hosted page. */
 export class Accounts {
-  // User names and passwords that were found right before. Checking a password takes tens of milliseconds on purpose, and applications send
-  // theirs with every request.
+  // Correct user names and passwords of earlier requests. They are remembered because checking a password takes tens of milliseconds on
+  // purpose, and applications send theirs with every request.
   readonly #known = new Set<string>()
 
   constructor(

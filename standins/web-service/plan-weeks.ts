@@ -78,8 +78,8 @@ export function blocksOf(store: Store, input: PlanInput): Block[] {
   const length = Math.min(longestPlan, Math.max(1, Math.ceil((Date.parse(goal) - Date.parse(start) + 1) / (7 * 86_400_000))))
   return Array.from({ length: Math.ceil(length / blockWeeks) }, (_, index) => {
     const blockStart = addDays(start, index * blockWeeks * 7)
-    // A change of the training plan applies to all its parts between the change's first and last day. Applications show the last parts as a
-    // single one, as they belong to the same phase.
+    // A change of the training plan applies to all parts that begin between the change's first and last day. That can be several parts, as
+    // applications show all parts of the last phase as a single one.
     const isMeant = ({ start: first, end: last = first }: BlockChange<unknown>) =>
       sentDay(first) <= blockStart && blockStart <= sentDay(last)
     const changeOf = <T>(changes: BlockChange<T>[] | undefined) => changes?.find(isMeant)?.change

@@ -104,8 +104,8 @@ export function planningResources(store: Store, now: () => number): Resources {
         ...sent,
         id: randomUUID(),
         startDate: sentDay(body.dataTemplate.date ?? split),
-        // Days of a repeating activity that were removed stay removed. They are stored by their position, which is counted from the new
-        // first day.
+        // Days that were removed from the repeating activity stay removed after the change. They are stored by their position, which is now
+        // counted from the new first day.
         excludedIndices: old.excludedIndices.map((index: number) => index - before).filter((index: number) => index > 0),
       })
       if (split > old.startDate) {

@@ -46,7 +46,7 @@ export class Rides {
       'GET v4/workoutrecords/{id}/status': ({ member, path }) => asWritten({ status: this.#status(member, path.id!) }),
 
       'GET v1/activities': rowsOf(store, switches, ['ride', 'activity'], asActivity),
-      // For other sports than cycling this returns the content of the recorded file.
+      // Returns a ride as an activity, and for other sports the content of the recorded file.
       'GET v1/activities/{id}': ({ member, path }) => {
         const found = this.#existing(member, path.id!)
         return found.file ?? asActivity(found)

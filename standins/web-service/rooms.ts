@@ -230,7 +230,8 @@ class MeetingRoom {
         return this.#tell({ tell: 'actor-properties', actorNr, properties: message.properties }, seat)
       case 'room-properties':
         Object.assign(this.#properties, message.properties)
-        // The rider who made the change gets it, too: if two riders change the same value at the same time, all must end with the same one.
+        // A changed value of the room is sent to all riders, also to the one who changed it: if two riders change it at the same time, all
+        // must end with the same value.
         this.#tell({ tell: 'room-properties', properties: message.properties })
         return this.changed()
       case 'groups': {

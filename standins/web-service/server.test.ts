@@ -86,7 +86,7 @@ test('answers have the key case that the request asks for', async () => {
   const { body: asked } = await ask('GET v4/workouts?ids=1270', undefined, { 'GlimmerFenn-JsonFormat': 'default' })
   expect(asked).toMatchObject([{ Id: 1270, MemberId: 1, Data: expect.stringMatching(/^\[COURSE/) }])
   expect((await ask('GET v4/workouts/de?ids=1270')).body).toMatchObject([{ id: 1270, goalDescription: expect.stringMatching(/^\[de\]/) }])
-  // Applications expect keys in camel case in this answer, though they don't ask for it.
+  // When applications ask where to connect for messages, they expect an answer with keys in camel case, though they don't ask for that.
   const negotiated = await fetch(`${service.url}/v1/signalr/negotiate`, { method: 'POST', headers: { authorization: basic } })
   expect(await negotiated.json()).toEqual({ url: expect.stringMatching(/^ws:/), accessToken: expect.any(String) })
 })

@@ -163,7 +163,8 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
       const isPlan = /\/(planbuilder|plannedactivitygroups)\b/.test(path)
       const isOnCalendar = /\/(plannedactivit|calendar)/.test(path)
       if (isFromPage && isPlan) hub.send(member, { name: WebMessageName.PlannedActivityFlushForwardComplete })
-      // After a change by a hosted page this message isn't sent, as applications would only pass it on to that page.
+      // Tells applications that the calendar has changed, unless a hosted page has changed it: applications would only pass the message on
+      // to that page.
       else if (!isFromPage && isOnCalendar) hub.send(member, { name: WebMessageName.PlannedActivityUpdated })
     },
   })

@@ -60,7 +60,7 @@ export interface Switches {
   half: boolean
   /** Id of a row that the service always refuses to store. */
   refuse: number | string | null
-  /** The server for group rides that can't be reached, as if a firewall blocked it. */
+  /** Which of the three servers for group rides can't be reached, as if a firewall blocked it. */
   blocked: Station | null
 }
 

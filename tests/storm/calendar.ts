@@ -118,7 +118,7 @@ export const changeDay: Action = async (place, number) => {
   const by = random.of([-1, 1])
   const newDate = day.date.plus({ days: by })
   const { recurType, weekDays } = day.calendarRecurrence!
-  // If the repeating activity already has another one on the new day, the two would become one.
+  // A day of a repeating activity can't be moved to a date on which the same activity already takes place, as the two would become one.
   const isTaken = store.plannedActivities.some((one) => one.recurrenceId === day.recurrenceId && +one.date === +newDate)
   const isMovable = !isTaken && ((recurType & RecurType.Daily) !== 0 || !(weekDays & weekDayOf(newDate)))
   const moved: SeriesChange['wanted'] = (days, chosen) => {

@@ -5,7 +5,10 @@ import { rowKey } from './history'
 /** Fields of the member's profile in which changes write their number. A change of one must leave the other unchanged. */
 const fields = ['firstName', 'lastName'] as const
 
-/** Reads the number of a change from a name. A member's original name counts as 0, as it must not come back either. */
+/**
+ * Reads the number of a change from a name. The member's original name counts as 0: like every older name, it must not come back after a
+ * change.
+ */
 const numberIn = (name: string) => (/^\d+$/.test(name) ? Number(name) : 0)
 
 export const changeName: Action = async ({ window, memberId, random }, number) => {

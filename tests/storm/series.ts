@@ -28,7 +28,7 @@ export interface SeriesChange {
    * latest changes.
    */
   chosen?: string
-  /** True for deletions: a day that another computer has already deleted may be deleted again, with all later ones. */
+  /** True if the change is a deletion. It may also succeed if another computer has already deleted the chosen day. */
   isDeletion?: boolean
   /**
    * Returns the days that must be on the calendar after the change. `chosen` is the changed day as the web service has it. Undefined if the

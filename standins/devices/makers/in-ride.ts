@@ -96,8 +96,8 @@ function powerAt(speed: number) {
 }
 
 /**
- * The trainer scrambles the bytes of its messages. Each row gives the new position of each byte, counted from 1. A message uses one row for
- * the order, and other rows to change the bytes themselves.
+ * The trainer scrambles its messages with these rows of numbers. For each message, one row gives the new position of each byte, counted
+ * from 1, and the next two rows change the values of the bytes.
  */
 export const places = [
   [14, 15, 12, 16, 11, 5, 17, 3, 2, 1, 19, 13, 6, 4, 8, 9, 10, 18, 7],

@@ -84,7 +84,7 @@ const talks: Record<string, Talk> = {
     ['2a66 0c', /^2a63 20009c00.{8}$/, '2a66 200c019cff'],
     ['2a66 01', '2a66 200102'],
   ],
-  // The strap sends the time between two heart beats, which must be from 512 to 1000 ms.
+  // The strap sends the time between two heart beats in 1/1024 s. It must be from 500 to 1000 ms.
   'cadence-strap': [['', /^2a37 16[4-7]...0[23]$/, /^2a5b 02.{8}$/]],
   'bluetooth-speed-cadence': [['', /^2a5b 03.{20}$/]],
   kickr: [
@@ -124,7 +124,7 @@ const talks: Record<string, Talk> = {
   ],
   'elite-kura': [['', /^2a63 00009600$/, /^2a5b 03.{20}$/]],
   wattbike: [['', /^2a63 00009600$/, /^2a5b 03.{20}$/]],
-  // The trainer sends 98 for a cadence of 90 rpm. Its calibration passes through all phases, and takes 2 s.
+  // The trainer sends cadence in a scale of its own, in which 98 means 90 rpm. Its calibration passes through all phases, and takes 2 s.
   inride: [
     ['', /^e9410101 00000000.{8}32.{8}32620000000100$/],
     ['e9410102 335503', /^e9410101 21/, /^e9410101 30/, /^e9410101 00/],

@@ -37,7 +37,8 @@ export const wahooCommand = (bytes: Buffer) => commands[bytes[0]!]?.(bytes.subar
 export const wahooAnswer = (command: number, isDone: boolean) => Buffer.from([0x01, command, isDone ? 1 : 0, 0])
 
 /**
- * Message with the result of a trainer's calibration: how long the wheel rolled on, 21 °C in hundredths above -300 °C, and an offset of 16.
+ * Message with the result of a trainer's calibration: how many milliseconds the wheel rolled on, a temperature of 21 °C, and an offset of
+ * 16. The temperature is sent in hundredths of a degree above -300 °C.
  */
 export const wahooSpinDown = (seconds: number) => numbers([1, 0x5a], [2, Math.min(0xffff, seconds * 1000)], [2, 32_100], [2, 16])
 

@@ -5,8 +5,8 @@ import type { Row, Store } from '../store'
 import { newWorkouts } from './new-workouts'
 
 /**
- * Offers the workouts that applications already contain, for all members. Ids and times of change are the same, so applications download
- * only newer workouts.
+ * Offers all members the workouts that applications already contain. Their ids and times of change are the same as in the applications,
+ * which therefore download only newer workouts.
  */
 export function publishCatalogue(store: Store, withNewWorkouts = false) {
   const published = withNewWorkouts ? newWorkouts : []

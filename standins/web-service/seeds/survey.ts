@@ -23,7 +23,7 @@ const effort = (kind: number, text: string, isTooMuch = false): SurveyOption => 
   elementId: kind,
   kind,
   text,
-  // The same reason has another number after each answer.
+  // Reasons can be chosen after two of the answers. The id of a reason also contains the answer, so that each id exists only once.
   children: isTooMuch ? reasons.map(([reason, name]) => ({ elementId: kind * 100 + reason, kind: reason, text: name, children: [] })) : [],
 })
 
