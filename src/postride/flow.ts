@@ -96,7 +96,10 @@ export class PostWorkoutServices {
 
 /** Longest time in milliseconds that riders wait for the survey after their ride. */
 const surveyBudget = 15_000
-/** Milliseconds before the survey after a group ride is requested again. There's time, as its riders decide when to leave. */
+/**
+ * Milliseconds before the survey after a group ride is requested a second time, if the first request has brought none. There's time for
+ * that, as the survey is shown only when the rider leaves the group.
+ */
 const retryAfter = 5000
 
 /**

@@ -126,7 +126,8 @@ export class RideResults {
     { workoutId, progressionId, initialProgressionLevels }: SurveyedRide,
     option: SurveyElementStub,
   ): Promise<ProjectedLevel[]> {
-    // Asks for exactly this role, which administrators don't have automatically. Without it they see the same chart as members.
+    // Some members have a role with which the summary after a ride shows more about their levels. Administrators need this role, too;
+    // without it they see the same summary as all others.
     const isScored = this.members.current?.hasRole(MemberRole.WorkoutScoring) ?? false
     const workout = await this.workouts.fetchById(workoutId)
     if (isScored) await this.workoutLevels.loadPrimaryWorkoutLevels(workoutId)

@@ -150,8 +150,8 @@ export class PostWorkoutSurvey {
   }
 
   /**
-   * Sends the answer to the web service at once, and then fetches the rider's levels, which the answer changes. The next ride starts from
-   * them and may end before the next full sync.
+   * Sends the answer to the web service at once, and then fetches the rider's levels, which the answer changes. This doesn't wait for the
+   * next full sync, because the rider may finish another ride before it, whose summary compares with these levels.
    */
   async #send(response: SurveyResponse) {
     const { responses, sync } = this.services

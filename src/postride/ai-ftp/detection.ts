@@ -15,7 +15,7 @@ export interface AiFtpUnavailable {
     /** Number of the member's rides from which an FTP can be detected, followed by the number that is required. */
     currentCount?: number
     requiredCount?: number
-    /** Time in UTC at which an FTP can be detected again. The times below are in UTC, too. */
+    /** Time at which an FTP can be detected again. Like all times that the web service sends here, it's in UTC. */
     nextAiFtpAvailability?: string
     lastChanged?: string
     lastViewed?: string

@@ -22,7 +22,10 @@ interface Wishes {
   delay: DateTime | null
   now: DateTime
   delayAfterNextWorkout: boolean
-  /** The member has the role that only simulates the AI's choices, so they can't accept or refuse an FTP here. */
+  /**
+   * True for members with a role for which the AI's choices are only simulated. The summary doesn't ask them to accept or put off a new
+   * FTP.
+   */
   isSimulation: boolean
 }
 
@@ -45,7 +48,10 @@ export function offerAfterRide(check: PostWorkoutDetection | null, { delay, now,
     /** The "Next" button of the summary opens a page that suggests a small adjustment of the FTP. */
     leadsToAdjustment: isAdjustment && hasDetection,
     isLast: isPutOff && !isSimulation,
-    /** Whether the summary says when the member will be reminded of the new FTP. It doesn't once no FTP can be detected any longer. */
+    /**
+     * Whether the summary says when the member will be reminded of the new FTP that they have put off. If an FTP can only be detected
+     * later, the summary says when that will be instead.
+     */
     isReminderShown: isPutOff && !isKeptForLater && !isAdjustment && !nextAvailability,
     isInSpecialtyPhase,
     nextAvailability,

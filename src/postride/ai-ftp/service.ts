@@ -106,8 +106,8 @@ export class AiFtpService {
   }
 
   /**
-   * Replaces a planned FTP test with the workout that the web service names, or with the default one. Once the member has accepted an FTP,
-   * the default is returned even if the request fails.
+   * Replaces a planned FTP test with the workout that the web service names, or with a default one if it names none. The default is also
+   * used if the request fails after the member has accepted a detected FTP, as they needn't ride the test any longer.
    */
   async swapWorkoutForDecision(decision: FtpDecision): Promise<ReplacementWorkout | null> {
     const [result] = await Promise.allSettled([this.client.adaptActivities(decision)])

@@ -135,7 +135,10 @@ export class AiFtpCannotUseViewModel extends AiFtpStepViewModel<'cannot_use_ai_f
     this.#track(pageKeys[this.state.reason])
   }
 
-  /** Handles the page's main button: it accepts an FTP that was detected recently, tries again after corrected data, or closes the page. */
+  /**
+   * Handles the main button of the page that says why no FTP can be detected now. Depending on the reason, the button accepts the FTP that
+   * was detected last, checks again whether one can be detected, or closes the page.
+   */
   async mainAction(): Promise<void> {
     const { InvalidDateOfBirth, InvalidWeight } = AiFtpUnavailableReason
     const { orchestrator } = this

@@ -185,7 +185,10 @@ export class AiFtpWorkflow {
     this.#enter({ step: 'detecting_ai_ftp', context: this.assertInitialized() })
   }
 
-  /** Shows the usual progress of a detection, although the FTP is already known. */
+  /**
+   * Shows the progress lines of a detection although the web service has already sent the FTP, so that members see the same screens as when
+   * they start a detection themselves.
+   */
   beginFakeDetection(detection: FtpDetection, context = this.assertInitialized()) {
     this.#enter({ step: 'detecting_ai_ftp', detection, context })
   }

@@ -53,7 +53,8 @@ export const DataGroup = observer(() => {
 })
 
 /**
- * The figures of the rider's own ride in a group, in one row. The target is shown in the power's tile, in watts, as other riders see it.
+ * The figures of the rider's own ride in a group, in one row. The target power has no place of its own: it follows the rider's power, as in
+ * "205/210".
  */
 const groupRow = ['Power', 'IntervalTime', 'WorkoutTime', 'HeartRate', 'Cadence'] as const
 

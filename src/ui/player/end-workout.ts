@@ -12,7 +12,7 @@ export function useLeaveForLastScreen() {
   const { controller } = useWorkoutPlayer()
   return () => {
     controller.toggleMinimalMode(WindowDisplayMode.Normal)
-    // Waits until the dialog is closed in which the rider has chosen to leave.
+    // The rider may have chosen to leave in a dialog. It closes first, and the screen changes after that.
     setTimeout(() => goBack('/calendar'))
   }
 }

@@ -64,6 +64,6 @@ const Window = kitElement('div')({
   display: 'flex',
   flexDirection: 'column',
   margin: -24,
-  // Makes the page that shows the sample screen as wide as the player. On a phone it would be narrower.
+  // Makes the page around this sample screen at least as wide as the player, which would stick out of it in a narrow browser.
   'main:has(&)': { minWidth: 'max-content' },
 })

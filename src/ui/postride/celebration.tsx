@@ -100,7 +100,7 @@ export const LevelUpCelebration = observer(({ animationData, closeClick, hideClo
 const LevelCount = observer(({ level }: { level: number }) => formatLevel(useSpringValue(level, countingSpring), displayLanguage()))
 
 interface ProgressionIncreaseRowProps {
-  /** Start of the line: the training zone as in "Tempo 3.8 (+1.0)", or the rider's level before the ride as in "4.6 → 5.3 (+0.7)". */
+  /** What stands before the new level: the training zone, as in "Tempo 3.8 (+1.0)", or the old level, as in "4.6 → 5.3 (+0.7)". */
   title: string | number
   deltaValue: number
   endValue: number

@@ -40,7 +40,7 @@ test('The steps lead from the analysis to the calendar, and store answer and lev
   clock.pass(1000)
   await userEvent.click(getByText('Hard', { exact: true }))
   await userEvent.click(getByRole('button', { name: 'Submit' }))
-  // The buttons that follow already have the focus, so pressing Enter is enough to go on.
+  // On each screen after the survey, the main button gets the focus by itself, so that riders can go on by pressing Enter.
   await expect.element(getByRole('button', { name: 'Next' })).toHaveFocus()
   await userEvent.keyboard('{Enter}')
   expect(told.map((entry) => (entry as string[])[0])).toEqual(['setting', 'answer', 'levels'])

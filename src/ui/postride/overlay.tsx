@@ -113,8 +113,8 @@ const Complete = observer(({ flow }: Pick<StepProps, 'flow'>) => {
 })
 
 /**
- * Error boundary around a screen after a ride, which the rider couldn't close. If it fails to render, the last of these screens opens. If
- * that fails, too, the ride is shown in the calendar.
+ * Error boundary around each screen that follows a ride. If a screen can't be rendered, the rider couldn't go on from it, so the last one,
+ * "Workout Complete!", opens instead. If that one can't be rendered either, the player closes.
  */
 class Step extends Component<{ flow: PostWorkoutFlowViewModel; children: ReactNode }, { hasFailed: boolean }> {
   static override contextType = ScreenServicesContext

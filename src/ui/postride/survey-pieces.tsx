@@ -80,7 +80,7 @@ const Option = kitElement('button')<{ isSidebar: boolean }>(
 interface OtherReasonInputProps {
   /** Called with the typed text by the "Submit" button. The text field is read-only until the promise settles. */
   submitClick?: (text: string) => Promise<void>
-  /** Called by the "Back" button. Both buttons appear only if both have a handler. */
+  /** Called by the "Back" button. The buttons "Back" and "Submit" are shown only if there's a handler for each of them. */
   backClick?: () => void
   onTextChange?: (text: string) => void
   inputPlaceholder?: string

@@ -68,6 +68,6 @@ const Window = kitElement('div')({
   // Adds space below, as some sample screens show several simulated windows.
   margin: '-24px -24px 40px',
   background: colorPalette.black,
-  // Makes the page that shows the sample screen as wide as the simulated window. On a phone it would be narrower.
+  // Makes the page around this sample screen at least as wide as the simulated window, which would stick out in a narrow browser.
   'main:has(&)': { minWidth: 'max-content' },
 })

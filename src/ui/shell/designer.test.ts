@@ -42,7 +42,7 @@ function applications(names?: string[]) {
 }
 
 /**
- * Looks for the workout designer and clicks the button that starts it. Returns what the button's screen knows, and the programs that were
+ * Looks for the workout designer and then starts it, as a click on its button does. Returns whether it was found, and which programs were
  * started.
  */
 async function use({ reader, programs }: { reader: RidesmithReader; programs: string[] }) {

@@ -14,7 +14,7 @@ import { JoinGroupWorkoutScreen } from './join-group'
 import { NavigationHistory } from './navigation-history'
 import { ServicesContext } from './use-view-model'
 
-/** Opens the screen that joins a group workout. Each attempt to join it has the next of the results. */
+/** Opens the screen that joins a group workout. `results` simulates the outcome of each attempt to join, in order. */
 async function join(search: string, ...results: GroupJoinResult[]) {
   const route = new RouteHistory('/devices')
   const services = newContainer()

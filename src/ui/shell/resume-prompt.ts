@@ -8,7 +8,10 @@ import type { ModalConfig, ModalStore } from '../kit/modal/modal-store'
 import type { RouteHistory } from '../kit/window-frame/route-history'
 import { messages } from './messages'
 
-/** On these screens, the question whether to resume a ride waits. The welcome screen would leave the resumed ride again. */
+/**
+ * Screens on which the member isn't asked yet whether to resume an interrupted ride: it would disturb another ride, and the welcome screen
+ * soon opens another screen by itself, which would close the resumed ride.
+ */
 const waitsFor = ['/workoutplayer/', '/welcome']
 
 /** Asks the member after a crash whether to resume the interrupted ride, again and again until they have answered. */
@@ -19,7 +22,7 @@ export class ResumePrompt {
     private readonly findRide: (id: string) => Promise<{ readonly name: string } | null | undefined>,
     private readonly route: Pick<RouteHistory, 'location' | 'push'>,
     private readonly modals: ModalStore,
-    /** Returns true while another dialog is open that `modals` doesn't know about. */
+    /** Returns true while a dialog of `ModalService` is open, which `modals` doesn't know about. The question has to wait for it. */
     private readonly isBusy: () => boolean,
     private readonly log: TaggedLogger,
   ) {}

@@ -55,7 +55,10 @@ export const DevicesButton = observer(() => {
 
 const Place = kitElement('div')({ position: 'relative', display: 'flex', alignSelf: 'stretch' })
 
-/** Button shown to riders without devices. It keeps its text in narrow windows, as the other controls take less room then. */
+/**
+ * Button shown to riders without devices. Its text fits even into narrow windows, because the control bar has no list of trainer modes
+ * then.
+ */
 const Missing = kitElement(Button)({ alignSelf: 'stretch', height: 'auto', borderRadius: 0 })
 
 const Paired = kitElement(BarButton)<{ isLow: boolean }>(({ isLow }) => ({

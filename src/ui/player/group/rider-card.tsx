@@ -89,7 +89,7 @@ const actorOf = ({ actorNr, parentRider }: GroupRider): number | null => actorNr
 
 const mayCopy = (member: PlayerMemberStore) => member.hasRole(MemberRole.Admin) || member.hasRole(MemberRole.Employee)
 
-/** Tells the group's connection how loud a rider speaks, which finds the loudest speaker. Starts again at 0 when the rider reconnects. */
+/** Tells the connection to the group how loud a rider speaks. It compares all riders to find the loudest speaker, whose card is marked. */
 function useVoice(rider: GroupRider, room: GroupRoom) {
   useEffect(() => {
     const endLevel = reaction(

@@ -43,7 +43,7 @@ export function useRemovalFromRoom() {
   }, [controller, room, state])
 }
 
-/** Turns the camera off while the rider looks after a device, as they come close to it then, and on again afterwards. */
+/** Turns the camera off while the devices page is open, because riders come close to the camera then. Turns it on again afterwards. */
 export function useCameraOnlyInRide() {
   const { controller, groupNetworkManager: room } = useWorkoutPlayer()
   useEffect(() => {

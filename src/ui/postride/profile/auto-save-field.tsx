@@ -29,7 +29,7 @@ export interface AutoSaveFieldProps extends Omit<ComponentPropsWithRef<'input'>,
   onBlur?: () => void
   blurOnEnter?: boolean
   displaySaveNotification?: boolean
-  /** Shows "saved" although another part of the application has saved the value. */
+  /** If true, the field says "saved" without having saved anything itself. For values that other code saves. */
   saved?: boolean
   /** Options to choose from. If they are given, the field is a drop-down list. */
   options?: readonly SelectOption<string | number>[]
@@ -44,7 +44,7 @@ export const AutoSaveField = observer((props: AutoSaveFieldProps) => {
   const [saved] = useState(() => new SavedConfirmation())
   useEffect(() => saved.dispose, [saved])
 
-  // The value may have changed without this field, for example on another computer.
+  // A disabled field also says "saved" when its value changes. The member can't have typed it here, so it was saved elsewhere.
   const lastValue = useRef(value)
   const hasNewFtp = field === 'ftp' && viewModel.didFtpChange
   useEffect(() => {

@@ -50,8 +50,8 @@ export class EndpointChoices {
   constructor(
     private readonly files: Pick<FileSystem, 'read' | 'write' | 'exists' | 'delete'>,
     /**
-     * Stores the address of the web pages for the next launch. This isn't the window's own provider, which has to keep the present address
-     * until then.
+     * Reads and stores the address of the web pages for the next launch. The window's links use another instance of this class, because
+     * they have to keep the present address until then.
      */
     private readonly links: Pick<DesktopLinkProvider, 'load' | 'setWebSlot' | 'webSlot' | 'webSlotPort' | 'webUrl'>,
     private readonly notices: Notices,

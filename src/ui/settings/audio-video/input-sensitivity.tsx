@@ -10,7 +10,7 @@ import { messages } from './messages'
 /** Highest value of the slider for the microphone's sensitivity, and of the meter below it. */
 const mostSensitivity = 20
 
-/** Meter of how much the microphone's level changes. It's green where the change is large enough to switch the microphone on. */
+/** Shows how much the loudness at the microphone changes. The bar is green where a change is large enough to count as speech. */
 export function InputSensitivityMeter({ gain }: { gain: number }) {
   const [sensitivity, changeSensitivity] = useMemberSetting(DeviceSettingKey.NoiseGateThreshold)
   const [heard, hear] = useState({ gain, change: 0 })

@@ -21,7 +21,7 @@ test('The focus returns to the text field of a framed page when the dialog over 
     cover(false)
     await expect.poll(() => page.activeElement).toBe(field)
   }
-  // Removes the focus before the dialog opens, as the hosted page may do by itself.
+  // If no field of the hosted page has the focus when the dialog opens, none gets it when the dialog closes.
   field.blur()
   await new Promise((passed) => setTimeout(passed, 350))
   cover(true)

@@ -71,7 +71,10 @@ export function partIn({ pathname, search }: Pick<RouteLocation, 'pathname' | 's
 export const searchOf = (part: string): string =>
   part.startsWith('/') ? `${new URLSearchParams({ subPage: encodeURIComponent(part.slice(1)) })}` : part
 
-/** Reverses `searchOf`. Paths such as "/settings", which aren't encoded, stay as they are. */
+/**
+ * Returns what follows the page's name in an address, such as "/health", from the form in which the hosted page gets it: as the parameter
+ * `subPage`. Anything without this parameter is returned unchanged.
+ */
 export function partOf(search = ''): string {
   const below = search.startsWith('subPage=') && new URLSearchParams(search).get('subPage')
   return below ? `/${decodeURIComponent(below)}` : search

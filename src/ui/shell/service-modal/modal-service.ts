@@ -52,7 +52,10 @@ const source = 'ModalService'
 export class ModalService {
   /** This window renders the dialog. */
   showModal = false
-  /** The main window's dialog is shown in the separate window. Both windows have this set then. */
+  /**
+   * True while a dialog of the main window is shown in a separate window, because the main window is too small for it. It's true in both
+   * windows then.
+   */
   detachedModalShown = false
   config: ModalConfig = {}
   /** Display mode of the main window. */
@@ -104,7 +107,7 @@ export class ModalService {
     if (isElsewhere) this.#publish({ type: MessageType.HideDetachedModal, source })
   }
 
-  /** Changes the open dialog. If it's shown in the separate window, it stays as it is there. */
+  /** Changes the open dialog. A dialog in a separate window keeps its look, as the change isn't sent there. */
   updateModalConfig(config: ModalConfig = {}) {
     this.config = config
   }

@@ -131,7 +131,7 @@ const TourIntroCard = observer(({ onClick }: { onClick: () => void }) => (
   </Modal>
 ))
 
-/** Keyboard shortcuts for administrators who demonstrate the tour. They are ignored while the space bar is held. */
+/** Keyboard shortcuts with which administrators move through the tour, to demonstrate it. They do nothing while the space bar is held. */
 function useAdministratorsKeys(actions: Record<string, () => void>) {
   const { isAdmin } = useService(MemberService).roles
   const press = useEffectEvent((event: KeyboardEvent) => {

@@ -102,8 +102,8 @@ const Steps = observer(({ session }: { session: SpindownCalibrationSession }) =>
   const { speed, spindownCalibrationReadySpeed: target } = device
   const isMetric = useService(MemberService).current?.isMetric ?? false
   const isReached = spindown?.targetSpeedReached ?? false
-  // Shows a spinner until the trainer is ready for the calibration. Afterwards it isn't ready either, but then the target speed was
-  // reached.
+  // Shows a spinner until the trainer is ready for the calibration. After the rider has reached the target speed, the trainer may report
+  // that it isn't ready any longer. That's normal and needs no spinner.
   if (!spindown?.calibrationReady && !isReached) {
     return (
       <Middle>

@@ -67,7 +67,7 @@ export const DeviceCategoryPage = withScopedContainer(
     const [model, isLoading] = useViewModel(categoryModel, sensorType)
     if (isLoading) return null
     const { deviceCategory, deviceDetails, parentDevice, searchText } = model
-    // "Wattloom" has only one entry instead of a list of devices, so its help text opens directly.
+    // "Wattloom" is no device, but the feature that calculates power from speed. It has a single help text, which opens without a list.
     if (sensorType === SensorType.Wattloom) return <DeviceHelpPage deviceDetail={deviceDetails[0]} back={back} />
     const here = { component: DeviceCategoryPage, props: { sensorType, back }, config: large }
     const kind = translate(deviceCategory.displayName)
