@@ -20,8 +20,8 @@ import { revealInPlaceOf } from './window-manager/reveal'
 import type { WindowManager } from './window-manager/window-manager'
 
 /**
- * Pause in milliseconds in which the main window's page draws itself, before the window replaces the login window. There are two such
- * pauses.
+ * Pause in milliseconds. The main window replaces the login window after two such pauses, in which its page draws itself: once before it
+ * gets its size, and once afterwards.
  */
 const handOffDelay = 350
 /** Pause in milliseconds in which the main window's page clears its screen when the member signs out. */
@@ -30,8 +30,8 @@ const signOutDelay = 175
 const crashesApart = 10_000
 
 /**
- * Limit for restarts of the browser within `startsOverWithin`. A browser that can't run, for example because its data folder is gone, would
- * otherwise be restarted for ever.
+ * Highest number of restarts of the browser within `startsOverWithin` milliseconds. A browser that can't run, for example because its data
+ * folder is gone, would otherwise be restarted for ever.
  */
 const mostStartsOver = 5
 const startsOverWithin = 120_000
@@ -101,12 +101,13 @@ export class Bootstrapper {
     })
     this.application.on('will-quit', () => {
       void this.deviceLayer.stop()
-      // If an update is being installed, the installer starts the application again.
+      // If an update is being installed, the class `Updater` restarts the application.
       if (this.#restartRequested && !this.autoUpdater.isInstallPending) this.application.relaunch()
     })
     this.application.on('resume', () => this.deviceLayer.restart())
     this.application.on('all-closed', () => {
-      // Only the window that asks the user to wait can close before the login window opens. The application must go on then.
+      // While the application starts, its only window may be the one that asks the user to wait. When that closes, the application must go
+      // on.
       if (this.#isRunning) void this.#quit()
     })
   }
@@ -191,7 +192,7 @@ export class Bootstrapper {
         void window.close()
       }
     } catch (error) {
-      // Allows another call of `shutdown`, which may succeed.
+      // The shutdown has failed. Without this line, further calls of `shutdown` would do nothing.
       if (!isOvertaken()) this.#shuttingDown = false
       this.log.log(`Window shutdown failed: ${describeError(error)}`)
     }

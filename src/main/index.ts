@@ -31,7 +31,8 @@ try {
   const { start } = await import('./start')
   await start(browser)
 } catch (error) {
-  // The application already runs, but doesn't answer. No version could start now, so a new version doesn't count as faulty.
+  // The application already runs in another process, which doesn't answer. No version could start now, so a newly downloaded version
+  // doesn't count as faulty because of this.
   if (error instanceof RunsSilently) await versions.endTrial()
   // If a new version fails at its first start, it exits without a message. The previous version starts instead, and shows the error if it
   // fails, too.

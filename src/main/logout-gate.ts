@@ -18,7 +18,7 @@ type Offer = Message<typeof MessageType.CrashedRidePresented>
 
 export interface LogoutGateOptions {
   session(): MemberSession
-  /** Ends the sync worker of this session. Resolves when it can't change the interrupted ride any more. */
+  /** Ends the sync worker of this session, which may still be uploading the interrupted ride. Resolves when its window has closed. */
   closeSync(session: MemberSession): Promise<unknown>
   /**
    * Withdraws the offer to continue an interrupted ride if the whole ride has been uploaded. Must change nothing once `isCurrent` returns

@@ -15,7 +15,10 @@ import { connections } from '../platform/node/connections'
 import { standaloneMachine } from '../platform/node/node'
 import { mainLease, TransactionLockQueue } from './lease/transaction-lock-queue'
 
-/** Sets the global `machine` for the main process. It has the same data directory and stored values as that of the documents. */
+/**
+ * Sets the global `machine` for the main process. It has the same data directory and the same shared texts, such as the chosen theme, as
+ * the `machine` of each document.
+ */
 export function giveMachine() {
   const store = openStore(join(app.userData, 'store.json'), ipc)
   const override = dataDirectoryOverride()

@@ -23,7 +23,10 @@ export function holdDisplay(messageBus: MessageBus, log: TaggedLogger, system: P
   })
 }
 
-/** Tells all processes when the computer goes to sleep and when it wakes. */
+/**
+ * Tells all processes that the computer has slept and is awake again. Both messages are sent when it wakes, as the application doesn't
+ * notice when it goes to sleep.
+ */
 export function announceSleep(messageBus: MessageBus, system: Pick<typeof app, 'on'>) {
   for (const event of ['suspend', 'resume'] as const)
     system.on(event, () => void messageBus.publish({ type: MessageType.PowerMonitor, event }))

@@ -29,6 +29,7 @@ test.each<[string, readonly (readonly Service[])[]]>([
   ['sync worker', [...common, ...sync.services]],
 ])('All services of the %s can be created', (_, lists) => {
   const container = fill(newContainer(), ...lists)
-  // Several services may be registered under the same token.
+  // The service container finds services by a token, such as their class. Several services may have the same token, and all of them are
+  // created here.
   for (const { token } of lists.flat()) expect(container.getAll(token)).not.toContain(undefined)
 })

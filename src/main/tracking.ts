@@ -27,7 +27,7 @@ export class ActionTracker {
   track(action: string, value?: unknown) {
     try {
       const { osVersion, appVersion } = this.systemInfo
-      // For undefined and null, `join` writes an empty text.
+      // If a field is undefined or null, `join` writes nothing between its commas. So all other fields keep their places in the line.
       const fields = [action, this.#memberId, osVersion, appVersion, 'Desktop', this.#rideId, JSON.stringify(value)]
       this.actionLog.logWithoutIndexing(fields.join(','))
     } catch (error) {

@@ -10,7 +10,7 @@ export interface WorkingSets {
   upper: number
 }
 
-/** Numbers of strength training sets by metric type, in the format of the web service. */
+/** Numbers of strength training sets in the format of the web service. The keys are its numbers for the regions of the body. */
 export type MetricValues = Partial<Record<ActivityMetricType, number>>
 
 const types: Readonly<Record<keyof WorkingSets, ActivityMetricType>> = {

@@ -114,7 +114,7 @@ export class CalendarRecurrence extends modelOf(calendarRecurrence) {
 /** Durations of a series are text when they come from the web service, and `Duration` objects when they come from the database. */
 const durationIn = (value: Duration | string | null | undefined) => (typeof value === 'string' ? parseDuration(value) : (value ?? null))
 
-/** A date that is later than the end of any series. */
+/** A date that is later than the end of any series. With it, all days of a series are computed. */
 const lastDay = new Date('2200-01-02')
 
 /** The member's series of planned activities, for the screens of the main window. */
@@ -128,7 +128,10 @@ export class CalendarRecurrenceStore extends WindowStore<CalendarRecurrenceRow, 
     return this.entityList.flatMap((series) => series.plannedActivities)
   }
 
-  /** Saves series. Of a stored series only the edited fields are written; of a new series or a plain record, all fields. */
+  /**
+   * Saves series. If a stored `CalendarRecurrence` was edited, only the edited fields are written. New series and plain rows are written
+   * completely.
+   */
   async save(...series: (CalendarRecurrence | CalendarRecurrenceRow)[]): Promise<void> {
     await this.set.saveBatch(series)
   }

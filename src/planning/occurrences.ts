@@ -30,7 +30,8 @@ export function occurrencesOf(series: SeriesDays, from: Date, to: Date, today: D
 
   const last = Math.min(end, dayOf(to))
   const dayAt = daysOf(series, start, last)
-  // Two days of a series are at least one day apart. So the index of a day is never higher than the number of days since the start.
+  // Finds the number of the first day of the series that isn't before `day`. The days of a series are at least one day apart. So that
+  // number is at most the number of days since the start, and the search can end there.
   const firstFrom = (day: number) => firstWhere(Math.max(0, day - start), (index) => dayAt(index) >= day)
   const count = Math.min(series.occurrences || Number.POSITIVE_INFINITY, firstFrom(dayOf(today)) + MAXIMUM_FROM_TODAY)
 

@@ -37,7 +37,7 @@ test('a planned activity that was sent can be read again without a change', () =
   const record = plannedActivityToRecord(row, { 6: 3 })
   expect(record).toMatchObject({ Duration: '00:01:00:00.000', ActualDuration: '01:02:00:00.000', TimeOfDay: '08:15:00', Metrics: { 6: 3 } })
   expect(comparable(readRecord(plannedActivityFields, sent(record)))).toEqual(comparable(row))
-  // The ride or training that belongs to a planned swim is sent to the web service, too, though this member doesn't see it.
+  // This member can't see with which recording they have done a planned swim. The recording's id is sent to the web service nevertheless.
   const swim = new PlannedActivity({ ...row, type: ActivityType.Swimming })
   expect({ workoutRecordId: swim.workoutRecordId, WorkoutRecordId: plannedActivityToRecord(swim).WorkoutRecordId }).toEqual({
     workoutRecordId: null,

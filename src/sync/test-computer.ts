@@ -59,7 +59,7 @@ export class SyncComputer {
 /** A process on the simulated computer. It has the services of a sync worker. */
 export class SyncProcess {
   readonly services: Services
-  /** Lines that the process has logged. Those that are marked as not worth searching for are left out. */
+  /** Lines that the process has logged, except those that were logged with `logWithoutIndexing`. */
   readonly lines: string[] = []
   readonly #log = {
     log: (...values: unknown[]) => void this.lines.push(values.join(' ')),

@@ -6,7 +6,7 @@ import { renderWindow } from '../ui/shell/render-window'
 import { shell } from '../ui/shell/services'
 import { InstallFinishingScreen } from '../ui/shell/small-windows/install-finishing-screen'
 
-/** Used in place of the stored settings, as the database with the member's language is still being prepared. */
+/** Stands in for the stored settings, such as the member's language. Their database is still being prepared. */
 const noSettings = { find: async () => null, save: async () => true }
 
 export const services = [shell, [one(DefaultLanguageService, [given(noSettings), SystemInfoProvider])]]

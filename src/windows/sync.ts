@@ -7,7 +7,7 @@ import { connect, member, memberIsKnown } from './services'
 export const services = [member]
 
 export async function start() {
-  // Does nothing if a newer sync worker has replaced this one while it was starting.
+  // If a newer sync worker has replaced this one while it was starting, this one does nothing.
   if (!machine.atStart[SYNC_WORKER_STARTED_CHANNEL]) return
   setupSyncContainer(getContainer())
   await connect()

@@ -273,7 +273,7 @@ export class WebViewHost {
     this.log.log('ready: publishing ready-to-display', { ready, needsInitialPage })
     this.#tell({ msg: 'ready-to-display', ready })
     this.#error = undefined
-    // The member may have chosen a page before the web application could show it.
+    // Opens the page that the member has chosen. They may have done so before the web application could show it.
     if (needsInitialPage) await this.#navigate(this.#page, this.#search)
   }
 

@@ -24,7 +24,10 @@ export interface BridgePort {
   close(): void
 }
 
-/** Error for a method or channel that has received invalid data from a page. The page is told, and also gets the field `data`. */
+/**
+ * Error for a method or channel that has received invalid data from a page. The page is sent the error's message and, if there are any, the
+ * details in `data`.
+ */
 export class GfBridgeInvalidPayloadError extends Error {
   override readonly name = 'GfBridgeInvalidPayloadError'
 

@@ -13,7 +13,7 @@ const stableAfter = 60_000
 
 export type SyncWorkerWindow = Pick<Window, 'id' | 'document' | 'on' | 'once' | 'load'>
 
-/** The code that uses a sync worker's process. It's called when the process changes its state. */
+/** Functions of the code that manages the sync workers. Most are called when the process of this worker has changed its state. */
 export interface SyncWorkerOwner {
   /** Whether a workout waits for the sync worker's answer before it can start. Only then is a worker that hangs killed. */
   shouldMonitor(): boolean

@@ -157,7 +157,8 @@ test('a worker that hangs does not keep a workout from starting, and restarts af
 
   const ride = { type: RideIsLoaded, workoutId: 7, workoutName: 'Hills' } as const
   publish({ ...ride, workoutRecordId: 'r' })
-  // This request ends the pause of the sync worker after ride "s". That ride isn't loaded yet, so the request has to wait.
+  // Asks to end the sync worker's pause as soon as ride "s" has been loaded. Only ride "r" has been loaded so far, so the request has to
+  // wait.
   const release = ask({ type: SyncReleaseWorkoutStart, holdId: 'a', completedRideId: 's' })
   await settled()
   expect(release).toEqual([])
@@ -213,7 +214,7 @@ test.each<[string, (worker: FakeDocument, drain: ReturnType<typeof drainSyncWork
   window.document.machine.on(SYNC_WORKER_SHUTDOWN_CHANNEL, (message) => received.push(message))
   drainSyncWorker(window, ipc, clock).cancelWait()
   const drain = drainSyncWorker(window, ipc, clock)
-  // This answers the first request to shut down, so the second one must go on waiting.
+  // The sync worker was asked twice to shut down. It answers only the first request here, so the second one must go on waiting.
   window.document.machine.send(SYNC_WORKER_SHUTDOWN_CHANNEL, { id: received[0]!.id, phase: 'drained' })
   clock.pass(29_999)
   act(window.document, drain)

@@ -2,8 +2,8 @@ import { once } from 'node:events'
 import type { Window, WindowState } from '../../platform/main/window'
 
 /**
- * Shows a window in front of all others. It's normal or maximised as `as` says; without `as` it's as it was last. Resolves when it's
- * visible.
+ * Shows a window in front of all others, and resolves when it's visible. `as` is the state that the window gets, such as maximised. Without
+ * `as`, it's as it was last.
  */
 export async function showWindow(window: Window, as?: WindowState) {
   const listening = new AbortController()
@@ -16,8 +16,8 @@ export async function showWindow(window: Window, as?: WindowState) {
 }
 
 /**
- * Gives the window `target` the place and size of `source`, which it will replace, and returns a function that shows it. That function
- * answers false if `target` has closed, or if `source` has closed and `withoutSource` is false.
+ * Gives the window `target` the place and size of `source`, which it will replace, and returns a function that shows it. If `source` has
+ * closed by then, `target` is only shown if `withoutSource` is true. The function answers whether it was shown.
  */
 export function revealInPlaceOf(source: Window | undefined, target: Window, withoutSource = false): () => Promise<boolean> {
   // If `source` is hidden or minimised, `target` keeps its own place.

@@ -80,7 +80,7 @@ export class WindowManager {
     const before = this.#places[stateKey] ?? defaultPlace(primaryOf(this.#screens))
     this.#places[stateKey] = { ...(before as WindowPlace), ...place }
     try {
-      // The file is written synchronously, because the process may end right after the window has closed.
+      // The places of windows are written to their file synchronously, because the process may end right after the window has closed.
       this.fileSystem.writeSync(stateFile, JSON.stringify(this.#places))
     } catch (error) {
       this.log.log('Error writing window states', error)

@@ -57,7 +57,7 @@ export class PlanService {
     return this.currentPlan?.discipline === CustomPlanDiscipline.AdHocPlan
   }
 
-  /** Answers the same for any plan. `id` is the plan's number in the catalogue. */
+  /** Whether the member follows the plan with the number `id` in the catalogue, and has taken it from there without changes. */
   isAdhocPlanByPlanId(id: number): boolean {
     return this.memberPlans.find(({ adHocPlanId }) => adHocPlanId === id)?.discipline === CustomPlanDiscipline.AdHocPlan
   }
@@ -84,7 +84,7 @@ export class PlanService {
       if (!isWanted()) return
       this.#answered = question
       runInAction(() => (this.plans = plans))
-      // Without a plan, there is none that could be adapted.
+      // A member without a plan has none that could need a change, so the setting that says so is switched off.
       if (!this.hasCurrentOrFuturePlans) {
         await this.settings.addOrUpdate(MemberSettingKey.NeedsAdaptation, false, { highPriority: true })
       }

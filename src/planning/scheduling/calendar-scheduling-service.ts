@@ -96,7 +96,8 @@ export class CalendarSchedulingService extends PlannedActivityScheduling {
     const { db, plans } = this.services
     const groupId = leg.plannedActivityGroupId!
     const ofGroup = await db.plannedActivities.where((row) => row.plannedActivityGroupId.is(groupId)).toArrayAsync()
-    // Copies of the stored activities keep their old values. The stored objects themselves change with each write.
+    // Copies of the stored activities keep the old day, to which they may have to return. The stored objects themselves change with each
+    // write.
     const legs = ofGroup.filter(({ isTriathlonStage }) => isTriathlonStage).map((stored) => stored.clone())
     const race = (await annotationsOfGroup(db, groupId)).find(({ isTriathlon }) => isTriathlon)?.clone()
     let answer: PlannedActivityChanges | undefined

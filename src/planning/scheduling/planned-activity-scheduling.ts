@@ -178,7 +178,8 @@ export class PlannedActivityScheduling extends CalendarChanges {
     const toggle = () => clients.activities.toggleOpenType(id, rideType, isPreview)
     if (!isPreview) {
       const result = await this.#ask(toggle, ({ Activity }) => Activity)
-      // The changed activity may now be the next workout of the training plan, or no longer be it.
+      // After this change, another activity may be the next workout of the training plan. So the web service is asked whether the member
+      // may see it.
       if (result.data?.customPlanId) await this.updateNextWorkoutStatus(result.data.customPlanId)
       return result
     }
@@ -304,8 +305,8 @@ export class PlannedActivityScheduling extends CalendarChanges {
     } catch (error) {
       return this.activityNotSaved(activity, error)
     }
-    // The time of the change must be new. Otherwise the web service would take a second attempt for the first, whose activity was deleted
-    // again, and ignore it.
+    // The activity gets a new time of change. An earlier attempt may have saved the activity and then deleted it again. With the old time,
+    // the web service would take this attempt for the earlier one, and ignore it.
     const alone = activity.clone({ calendarRecurrence: null, recurrenceIndex: null, updated: DateTime.utc() })
     const result = await this.putPlannedActivity(alone, { ...options, metrics, hideBanner: true })
     if (result.status === RequestStatus.Error) return result

@@ -96,13 +96,16 @@ export class RecurrenceSchedulingService {
 
   /**
    * Removes one day from its series, if it's still there. The other days don't get the edits of `activity`. Must be called through
-   * `inTurn`.
+   * `inTurn`, so that no other change of the series runs at the same time.
    */
   excludeActivity(activity: PlannedActivity): Promise<void> {
     return this.#change(activity, DayState.TakenOut)
   }
 
-  /** Ends a series on the day before this one, unless it already ends earlier. Must be called through `inTurn`. */
+  /**
+   * Ends a series on the day before this one, unless it already ends earlier. Must be called through `inTurn`, so that no other change of
+   * the series runs at the same time.
+   */
   deleteThisAndFuture(activity: PlannedActivity): Promise<void> {
     return this.#change(activity, DayState.Gone)
   }
@@ -199,7 +202,8 @@ export class RecurrenceSchedulingService {
     }
     try {
       await this.writer.write(put, async (answer) => {
-        // Without the new series, the old one keeps its days on the calendar until the next sync.
+        // If the answer lacks the new series, the old one stays as it is on this computer. Otherwise its days would be missing from the
+        // calendar until the next sync.
         if (!answer || !('NewRecurrence' in answer)) throw new Error('The answer with the new series was lost')
         const { UpdatedRecurrence, NewRecurrence } = answer
         await this.#store(NewRecurrence)

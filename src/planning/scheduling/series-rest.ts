@@ -59,8 +59,8 @@ const daysLeft = ({ occurrences }: CalendarRecurrence, from: PlannedActivity) =>
   occurrences && Math.max(1, occurrences - from.recurrenceIndex!)
 
 /**
- * Last day on which a series really repeats its activity; null without an end date. It may be before the end date. If all days move,
- * keeping the end date could add one.
+ * Last day on which a series really repeats its activity; null without an end date. The end date itself may be some days later. If all days
+ * of the series move to earlier ones, another day could then fit in before it.
  */
 const lastDayOf = (series: CalendarRecurrence) => series.endDate && DateTime.min(series.endDate, allDays(series).at(-1)!.date)
 

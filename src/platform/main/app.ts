@@ -29,7 +29,10 @@ export interface AppEvents {
   /** Emitted when the last window has closed without a call of `quit()`. If nothing listens, the application quits. */
   'all-closed': []
   'screens-changed': []
-  /** Emitted when the computer wakes, and 'resume' right after it. Nothing tells the application when the computer goes to sleep. */
+  /**
+   * 'suspend' and, right after it, 'resume' are emitted when the computer wakes. Nothing tells the application when the computer goes to
+   * sleep.
+   */
   suspend: []
   resume: []
 }
@@ -163,7 +166,7 @@ class App extends EventEmitter<AppEvents> {
   }
 
   #oneClosed() {
-    // Code that reacts to the window's 'closed' event may have opened another window.
+    // Waits a moment, because code that reacts to the window's 'closed' event may open another window. Then the application goes on.
     setImmediate(() => {
       if (this.#quitting || windows().some(({ role }) => role !== askRole)) return
       if (!this.emit('all-closed')) void this.quit()

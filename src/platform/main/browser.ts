@@ -62,7 +62,7 @@ class Browser {
         const blank = this.#blank
         this.#blank = undefined
         const page = blank ?? (await Promise.race([pages.open(bounds), chromium.browser.gone]))
-        // If the browser has just ended because its last window was closed, `page` isn't an object. The loop then starts the browser again.
+        // If the browser has ended instead of opening the page, because its last window had just closed, the loop starts it again.
         if (typeof page === 'object') return page
       }
     })

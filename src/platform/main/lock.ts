@@ -68,7 +68,7 @@ function tellProcess(folder: string) {
     rmSync(`${folder}.pid`, { force: true })
     writeFileSync(`${folder}.pid`, `${process.pid}`)
   } catch {
-    // If the file can't be written, for example on a full disk, the application starts nevertheless.
+    // If the id of the process can't be written to its file, for example on a full disk, the application starts nevertheless.
   }
 }
 

@@ -199,7 +199,7 @@ export class Pane {
       return
     }
     this.#settling = false
-    // Another state was requested while the page of the hidden window was drawing itself.
+    // While the page of the hidden window was drawing itself, the window was requested to change its state. It does so now.
     if (this.#wantedState) return this.#settle()
     if (this.#wantsFocus && !isMinimised(this.#state)) page.session.tell('Page.bringToFront')
     this.#wantsFocus = false

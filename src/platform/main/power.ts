@@ -86,7 +86,7 @@ export class Power {
           if (state === 'active') this.#idleSince = undefined
           if (state === 'idle') this.#idleSince ??= now - idleAfter
         },
-        () => {}, // Fails if there is no screen, or if the page can't tell whether the user is active.
+        () => {}, // The page can't tell whether the user is active, for example without a screen.
       )
   }
 }

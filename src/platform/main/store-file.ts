@@ -41,7 +41,7 @@ function read(path: string): Map<string, string> {
     const entries = Object.entries(JSON.parse(text))
     if (entries.every((entry): entry is [string, string] => typeof entry[1] === 'string')) return new Map(entries)
   } catch {
-    // A file that isn't valid JSON is treated like one with any other damage.
+    // The file isn't valid JSON. Like a file with any other damage, it's renamed below.
   }
   renameSync(path, `${path}.damaged`)
   console.error(`${path} was damaged. It is kept as ${path}.damaged, and a new one begins.`)

@@ -303,7 +303,7 @@ export class Window extends EventEmitter<WindowEvents> {
     session.on('Page.windowOpen', ({ url }) => isOurs(url) || this.emit('open', url))
     session.on('Page.frameRequestedNavigation', ({ disposition, url }) => disposition !== 'currentTab' && this.emit('open', url))
     session.on('Page.loadEventFired', () => {
-      // This event also comes for the blank page with which each window opens. That one doesn't count.
+      // Each window opens with a blank page, which the browser also reports as loaded. That doesn't count.
       if (!this.#hasNavigated) return
       this.#endFormer()
       // Clears the list of visited pages. Otherwise the user could go back to the blank page with which the window has opened.
@@ -383,7 +383,7 @@ export class Window extends EventEmitter<WindowEvents> {
   async #shows(document: DocumentProcess): Promise<boolean> {
     const page = await this.#page
     const expression = "document.querySelector('meta[name=document]')?.content"
-    // A page that is closing doesn't answer this question.
+    // A page that is closing can't answer which document it belongs to. It counts as no longer shown.
     const answer = await page?.session.send('Runtime.evaluate', { expression, returnByValue: true }).catch(() => undefined)
     return answer?.result.value === String(document.id) && document === this.#document && !this.#ending
   }

@@ -104,7 +104,7 @@ export function filesUnder(root: string): Files {
       await fs.mkdir(dirname(at(path)), { recursive: true })
       const file = await fs.open(at(path), mode)
       return {
-        // Written synchronously. If this process crashes right after, the system still has all data in the right order.
+        // Each block is written synchronously. If this process crashes right after, the system still has all blocks in the right order.
         write: async (block) => appendFileSync(file.fd, block),
         flush: () => file.datasync(),
         close: () => file.close(),

@@ -74,7 +74,8 @@ export class MemberSyncAction extends CatalogSyncAction {
   protected readonly catalog = [
     MemberSyncCommand,
     MemberSettingsSyncCommand,
-    // If the member has changed their time zone, the web service may have moved planned activities to other days.
+    // If the member has changed their time zone, planned activities are synchronised, too: the web service may have moved them to other
+    // days.
     ...(this.context.settings.timezoneUpdated ? plannedTraining : []),
   ]
 }

@@ -16,7 +16,10 @@ export class ThroughputSetting {
   throughput = SyncThroughput.Normal
 
   constructor(
-    /** For each level: `size` is the number of rows that are fetched at once, `wait` the pause before that in milliseconds. */
+    /**
+     * For each value of `SyncThroughput`: `size` is the number of rows that are fetched at once, `wait` the pause before that in
+     * milliseconds.
+     */
     private readonly configs: Partial<Record<SyncThroughput, { size?: number; wait?: number }>> = {},
     private readonly clock: Clock = systemClock,
   ) {}

@@ -33,7 +33,7 @@ const activity = (id: string, type: ActivityType, others: object = {}): WebActiv
 })
 const points = (count: number) => Array.from({ length: count }, (_, t) => ({ t, w: 200, h: 120, c: 90, s: 30, d: t }))
 
-/** Synchronises activities while the web service has only these. */
+/** Synchronises activities with a fake web service that has only those in `models`. */
 const take = (...models: WebActivity[]) =>
   sync((context) => {
     const endpoint = new SyncEndpoint(context.httpClient, { path: 'v1/activities' })

@@ -39,7 +39,10 @@ export interface SyncEntityDefinition<R extends Keyed = any> {
   ): Promise<Partial<R> | undefined>
   /** Deletes the files and other data that belonged to deleted rows. */
   detach?(ids: readonly R['id'][], context: RunContext, transaction: DbConnection): Promise<void>
-  /** Columns that `isEligible` reads, besides id and time. If the table has `outbound`, all columns are read anyway. */
+  /**
+   * Columns that must be read for `isEligible`, besides id and time. Not needed for tables with `outbound`, as all of their columns are
+   * read.
+   */
   readonly columns?: readonly (keyof R & string)[]
   /** Returns false for rows of this computer that aren't synchronised. The web service's records with the same ids are ignored, too. */
   isEligible?(row: R): boolean

@@ -55,7 +55,7 @@ const isForAll = (update: MassUpdateEntry) => update.isGeneral && !('memberId' i
 enum MassUpdateResult {
   FullyApplied,
   PartiallyApplied,
-  /** The correction contains nothing for this table. */
+  /** The correction has no rows, or none of the fields that are stored in this table. */
   Skipped,
 }
 
@@ -99,8 +99,8 @@ export class MassUpdateSyncCommand extends SyncContext {
   }
 
   /**
-   * Finds out which corrections were already applied, for this member or for all members. If one is now meant for all members, that is
-   * stored.
+   * Finds out which corrections were already applied, for this member or for all members. If a correction that was applied for this member
+   * is now meant for all, it's stored as applied for all.
    */
   async #previousRuns(updates: readonly MassUpdateEntry[]): Promise<Map<string, MassUpdateRow>> {
     const repository = this.context.container.get(MassUpdateRepository)

@@ -19,7 +19,10 @@ interface ThresholdChange {
   isApplied?: boolean
 }
 
-/** An FTP with one of these sources is only a prediction of the web service. It counts once it's marked as applied and its date has come. */
+/**
+ * Where an FTP comes from if it's only a prediction of the web service. Such an FTP counts once it's marked as applied and its date has
+ * come.
+ */
 const predictions: readonly (FtpChangeSource | undefined)[] = [FtpChangeSource.AiFtp3Prediction, FtpChangeSource.AiFtp3HardFail]
 
 /** Messages by which the web service says that it has changed all planned activities that had to change, for example after a new FTP. */

@@ -58,6 +58,6 @@ test('Everything is synchronised when the web service is back, but not each time
     clock.pass(minute)
   }
   expect(await after(outage)).toEqual(['serviceIsAway'])
-  // What was cancelled when the connection was lost starts again as soon as the web service is back.
+  // Syncs that were cancelled when the connection was lost start again as soon as the web service is back.
   expect(await after(() => connect(true))).toEqual(everything)
 })

@@ -20,7 +20,7 @@ export interface UploadTarget {
   path: string
   /** Largest accepted file in bytes. */
   maxSize: number
-  /** Name under which the upload's log lines can be found. `subject` is the text with which they begin. */
+  /** `tag` marks the upload's lines in the log, so that they can be found there. `subject` is the text with which each of them begins. */
   tag: string
   subject: string
   /** Whether this HTTP status of the answer means that the upload has succeeded. */

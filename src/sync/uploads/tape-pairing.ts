@@ -40,7 +40,10 @@ export function bestRide<R extends Ride>(segment: Segment, rides: readonly R[]):
   return best
 }
 
-/** Time at which a new recording began during the ride. By then the next ride had begun, even if this one seems to have lasted longer. */
+/**
+ * Time at which a new recording of the sensors began during the ride; undefined if none did. A new one begins only after a ride. So this
+ * ride had ended by then, even if it seems to have lasted longer.
+ */
 export function rearmedAt(ride: Ride, segments: readonly Segment[]): number | undefined {
   const ends = segments.filter(({ sidecar }) => sidecar.stop_reason === 're-arm').filter((segment) => overlap(segment, ride) >= 0)
   return ends.length ? Math.min(...ends.map(({ endMs }) => endMs)) : undefined

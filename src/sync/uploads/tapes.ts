@@ -72,7 +72,7 @@ export class BleTapeUploader extends SyncContext {
     return inOrder(segments)
   }
 
-  /** Finds the rides that were uploaded from this computer, with the period in which the recording of their tapes can have begun. */
+  /** Finds the rides that were uploaded from this computer, each with the period in which its tapes were recorded. */
   async #ridesDuring(segments: readonly Segment[]): Promise<SentRide[]> {
     if (segments.length === 0) return []
     const low = DateTime.fromMillis(Math.min(...segments.map(({ startMs }) => startMs)) - day, { zone: 'utc' })
@@ -88,8 +88,8 @@ export class BleTapeUploader extends SyncContext {
   }
 
   /**
-   * If a new recording began during the ride, the ride counts as ended there. That is stored, as the tape that shows it may be deleted
-   * before the next run.
+   * A new recording of the sensors begins only after a ride. So if one began during this ride, the ride counts as ended there. That time is
+   * stored, as the tape that shows it may be deleted before the next run.
    */
   async #limited(ride: SentRide, segments: readonly Segment[]): Promise<SentRide> {
     const known = ride.ledger.endMs ?? Number.POSITIVE_INFINITY

@@ -62,7 +62,7 @@ const uploads = () => requests.filter((line) => line.includes('stream') || line.
 test('Finished logs of the member are packed ten at a time, except those that are in use', async () => {
   const messageBus = worker.services.get(MessageBus)
   messageBus.subscribe(MessageType.RequestAppLogsInUse, (_, reply) => reply?.({ type: MessageType.AppLogsInUse, names: ['20_1001.log'] }))
-  // Nothing answers here which log files the programs for Bluetooth and ANT+ are writing. So all of them must be left out.
+  // In this test, the programs for Bluetooth and ANT+ don't say which log files they are still writing. So none of theirs may be packed.
   messageBus.subscribe(MessageType.RequestDeviceLogsInUse, () => {
     throw new Error('No device layer')
   })
