@@ -13,7 +13,7 @@ export enum AdaptationType {
   RebuildPlan = 2,
 }
 
-/** What the newer of two models for choosing workouts suggests about the member's next workout. */
+/** What the web service suggests about the member's next workout, if it chooses workouts by the newer of its two models. */
 export enum RpeModelAnswer {
   /** The next workout was hidden from the member so far. A better one takes its place and is shown. */
   RpeReveal = 0,

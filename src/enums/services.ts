@@ -40,7 +40,7 @@ export const externalServiceByName = (name: string): ExternalService | undefined
   return typeof service === 'number' ? service : undefined
 }
 
-/** Those of the named services that take planned workouts or send activities. They keep the order of the names. */
+/** Finds outside services by their names, and keeps those that take planned workouts or send activities. */
 export const connectedActivityProviders = (names: readonly string[]): ExternalService[] =>
   names.flatMap((name) => externalServiceByName(name) ?? []).filter((service) => activityProviders.includes(service))
 

@@ -43,7 +43,9 @@ interface LapsModel {
   readonly swimUnitIsMetric: boolean
 }
 
-/** A table of the laps that a device has counted during a swim. A click on a row only highlights it. */
+/**
+ * A table of the laps that a device has counted during a swim. A click on a row highlights the row, but nothing in the activity's chart.
+ */
 export const LapsTable = observer(function LapsTable({ pageViewModel: model }: { pageViewModel: LapsModel }) {
   const { calculatedIntervals: laps, swimUnitIsMetric } = model
   const [selected, setSelected] = useState<LapFigures | null>(null)

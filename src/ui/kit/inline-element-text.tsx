@@ -31,7 +31,8 @@ const isMarkup = (value: unknown): value is ReactNode =>
 function fill(text: string, elements: readonly ReactNode[]): ReactNode[] {
   const [start, ...parts] = text.split(tag)
   const nodes: ReactNode[] = [start]
-  // For each tag in the text, `split` returns three parts, and the text after the tag as the fourth.
+  // For each tag, `split` returns four parts: name and content of a tag such as "<0>Password</0>", the name of one such as "<1/>", and the
+  // text after the tag.
   for (let at = 0; at < parts.length; at += 4) {
     const [paired, content, single, following] = parts.slice(at, at + 4)
     const element = elements[Number(paired ?? single)]

@@ -46,7 +46,7 @@ export function MenuButton({ entries, placement = 'bottom-start', opensOnHover =
     onClick?.(event)
     // Keeps the click on the menu's button from also opening the card around the button.
     event.stopPropagation()
-    // A click with a `detail` of 0 was made by keyboard.
+    // A click with a `detail` of 0 was made by keyboard. Then the menu's first entry gets the focus.
     if (!event.defaultPrevented) setOpening({ place: event.currentTarget, isByMouse: event.detail > 0 })
   }
   const hover = ({ currentTarget, pointerType }: PointerEvent<HTMLButtonElement>) => {

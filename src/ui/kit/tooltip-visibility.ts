@@ -108,7 +108,8 @@ export function useTooltipVisibility({ toggle, bubble, isDisabled, isTouchDisabl
     if (document.activeElement === focused) focused.blur()
     const listenAgain = () => (ignoresFocus.current = false)
     if (document.hasFocus()) listenAgain()
-    // In a background window, the element that opens the tooltip gets its focus event only when the member comes back to the window.
+    // The focus that goes back to the opening element must not open the tooltip again. In a background window, its event comes only when
+    // the member returns to the window, so it's ignored until then.
     else window.addEventListener('focus', () => setTimeout(listenAgain), { once: true })
   })
   useLayoutEffect(() => {

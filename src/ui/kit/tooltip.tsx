@@ -55,7 +55,9 @@ export interface TooltipProps extends Omit<ComponentPropsWithoutRef<'span'>, 'ti
   isTouchDisabled?: boolean
   /** Keeps the tooltip open, for example for the error of a field. */
   active?: boolean
-  /** Places the tooltip further away, and fades it out for good after 20 seconds. */
+  /**
+   * For the buttons that make an interval of a ride longer: places the tooltip further away, and fades it out for good after 20 seconds.
+   */
   extendInterval?: boolean
   onOpenChange?: (isOpen: boolean) => void
 }

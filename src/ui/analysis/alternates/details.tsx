@@ -47,7 +47,10 @@ export interface AlternateWorkoutDetailsProps {
   plannedActivity: PlannedActivity | null
 }
 
-/** Details of one alternative workout, beside the list of all. `key` resets the state, such as an open question, for each workout. */
+/**
+ * Details of one alternative workout, beside the list of all. When the member picks another one, the new `key` resets the state, such as an
+ * open question.
+ */
 export const AlternateWorkoutDetails = (props: AlternateWorkoutDetailsProps) => <Details key={props.alternate.id} {...props} />
 
 const Details = observer((props: AlternateWorkoutDetailsProps) => {

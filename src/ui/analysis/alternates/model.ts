@@ -87,7 +87,8 @@ export class WorkoutAlternatesViewModel extends VirtualListDataSource<Workout> {
       }
       runInAction(() => {
         this.alternates = [...alternates]
-        // How hard the original workout is for the member depends on measured levels, which have only just been loaded.
+        // The list first shows workouts as hard as the original one. How hard that is for the member may depend on measured levels, which
+        // have only just been loaded.
         this.difficulty = this.#ownDifficulty
         const sameLength = original.duration.as('minutes')
         this.duration = durations.includes(sameLength) && this.#hasSome(sameLength) ? sameLength : anyDuration

@@ -81,8 +81,8 @@ const Shade = kitElement('rect')<{ isMoving: boolean }>({ pointerEvents: 'none' 
 const byTick = bisector<RideSecond, number>(({ ticks }) => ticks)
 
 /**
- * Index of a second in an activity's data, or -1. Entries of a pause repeat the last second before it, so the one recorded while riding is
- * preferred.
+ * Index of the entry for a second in an activity's data, or -1. A pause adds more entries for the same second, so the one recorded while
+ * riding is preferred.
  */
 export function indexAt(seconds: readonly RideSecond[], tick: number): number {
   const first = byTick.left(seconds, tick)

@@ -18,7 +18,10 @@ import { useService } from '../../shell/use-view-model'
 export interface NextWorkout {
   /** False while the training plan is still loading. */
   isKnown: boolean
-  /** The next planned activity. Without an internet connection, it may have another workout than the one stored with the activity. */
+  /**
+   * The next planned activity. Without an internet connection, members can only ride inside, so it may have another workout than the stored
+   * activity.
+   */
   activity: PlannedActivity | null
   isToday: boolean
   /** True if the member may not see yet which workout comes next. */

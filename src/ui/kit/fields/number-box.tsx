@@ -99,7 +99,8 @@ const stepTime = 150
  */
 function useHeldButton(onStep: NumberBoxProps['onStep'], isAtEnd: (direction: Direction) => boolean) {
   const [held, hold] = useState<Direction>()
-  // Forgets the held button at the last number. Otherwise it would go on by itself once the number has changed in another way.
+  // When the number reaches its limit, the held button counts as released. Otherwise the steps would go on as soon as the number is changed
+  // in another way.
   if (held && isAtEnd(held)) hold(undefined)
   const count = useRef(0)
   // The timer that repeats the step may fire once more after the button was released.

@@ -107,8 +107,8 @@ SegmentedControl.Item = function Item({
   const inputId = id ?? ownId
   const labelId = `${inputId}-label`
   const group = use(SegmentedControlContext)
-  // A dialog that has just opened looks for its first control before `readOptions` has run. Until then, the Tab key reaches the chosen
-  // option.
+  // Until `readOptions` has run, the Tab key reaches the chosen option. A dialog that has just opened looks for its first control even
+  // before that, and must find one.
   const tabStop = group?.tabStop ?? (isChecked ? inputId : undefined)
   useLayoutEffect(() => group?.readOptions())
   return (

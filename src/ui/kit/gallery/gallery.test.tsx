@@ -41,7 +41,7 @@ test.each(long)('In %s no text leaves its frame, in any language', async (_, Sce
   // Renders the example again in each language, as it may pass translated texts to its components.
   const Following = observer(() => displayLanguage() && <Scene />)
   await renderScene(Following)
-  // Dialogs with many cards show the cards only after a delay.
+  // Waits for dialogs with many cards, which show the cards only after a delay.
   await new Promise((resolve) => setTimeout(resolve, 200))
   for (const language of Object.values(Locale)) {
     i18n.activate(language)

@@ -5,7 +5,7 @@ export const tap = (element: Element) => swipe(element, 0)
 
 /** Simulates a finger that moves across an element by `distance` pixels. With "touchCancel", the operating system interrupts the touch. */
 export async function swipe(element: Element, distance: number, end: 'touchEnd' | 'touchCancel' = 'touchEnd') {
-  // The page with the tested component is in a frame, which is scaled down to fit into the browser's window.
+  // The test browser wants positions in its window. The page with the tested component is in a frame there, which is scaled down to fit.
   const frame = window.frameElement?.getBoundingClientRect() ?? new DOMRect(0, 0, innerWidth)
   const scale = frame.width / innerWidth
   const { left, top, width, height } = element.getBoundingClientRect()

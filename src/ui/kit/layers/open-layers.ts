@@ -66,7 +66,8 @@ export function openLayer(layer: OpenLayer, opener: Element | null): () => void 
     if (layers.length === 0) stopListening()
     // If the focus has already left the closed layer, it isn't moved, for example when leaving a field closes its list.
     if (!layer.holdsFocus && !layer.element.contains(document.activeElement)) return
-    // Waits for React, which is about to return the focus to the element that had it before this change, if that is still there.
+    // React may be about to return the focus to the element that had it before the layer was removed. This waits for React, and moves the
+    // focus only if it's still lost.
     queueMicrotask(() => {
       const focused = document.activeElement
       if (focused && focused !== document.body && !layer.element.contains(focused)) return

@@ -28,14 +28,16 @@ export interface ProgressionChartDatum {
 }
 
 interface Layers {
-  /** Also shows the levels that the member may reach. */
+  /** Adds to each zone's bar a dashed part, up to the level that the member may reach. */
   hasProjectedLevels?: boolean
-  /** Also shows the earlier levels, and so by how much each level has changed. */
+  /** Draws the change of each level in grey, from the earlier level to the current one. */
   hasInitialLevels?: boolean
   /** Writes the change of each level as a number beside its bar. */
   showDelta?: boolean
   showCurrentLevelLines?: boolean
-  /** Marks the levels that the workout asks for, in place of the member's current ones. Also shows which levels fell. */
+  /**
+   * Marks the levels that the workout asks for, in place of the member's current ones, and shows in grey by how much a level has fallen.
+   */
   showWorkoutTarget?: boolean
 }
 

@@ -9,7 +9,7 @@ export const ModalStoreHost = observer(function ModalStoreHost({ store = modalSt
   if (!config) return null
   const { component: Body, componentProps, basicModalProps, onDismiss, ...modal } = config
   const hide = () => {
-    // If another dialog has replaced this one meanwhile, the other one stays open.
+    // A dialog that was replaced by another one may still ask to be closed. That must not close the other one.
     if (store.config === config) (onDismiss ?? store.closeModal)()
   }
   return (

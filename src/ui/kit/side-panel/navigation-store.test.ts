@@ -101,7 +101,7 @@ test('Closing a panel leads back to the panel that opened it, and closing that o
   store.leaveSidePanel()
   const shown = () => [store.showSidePanel, store.showSlideOut, store.component, store.props]
   expect(shown()).toEqual([true, false, Panel, { day: 4 }])
-  // After a form beside the side panel was saved, the earlier panel opens again in the same way.
+  // A panel that closes by itself, for example after its form was saved, leads back in the same way as one that the member closes.
   store.openSidePanel(Other, {}, { back })
   store.openSlideOut(Panel, {})
   store.closeIfStill(store.captureSidePanel())

@@ -6,8 +6,8 @@ import { fontFamily } from '../tokens'
 /** Global styles, rendered once in each page: the font, the text size that all components rely on, and line breaks in long words. */
 export const PageStyles = () => <Global styles={styles} />
 
-// Gives the application's font the first name in `fontFamily`, which charts use as well. Quotes are optional in the pattern, as the build
-// removes them from the font's old name.
+// The package with the font's files calls the font by another name than `fontFamily`, so the name is replaced. The build may have removed
+// the quotes around it.
 const [fontName] = fontFamily.split(',')
 const fonts = (upright + italic).replace(/'?Nunito Sans Variable'?/g, fontName as string)
 

@@ -28,7 +28,7 @@ export interface ThemeProviderProps {
    * it leaves out stay English.
    */
   getTranslatableStrings?: () => TranslatedStrings
-  /** Also makes scroll bars and the browser's own controls light or dark. Only the outermost provider does so. */
+  /** Makes scroll bars and the browser's own controls light or dark like the theme. Only the outermost provider does so. */
   declaresColorScheme?: boolean
   declaresFocusModality?: boolean
   children?: ReactNode

@@ -48,7 +48,7 @@ class Means {
   readonly #counts = [0]
   #look = ''
   #outline = new Outline(undefined)
-  /** Index of the first point in the last group. New points may still join this group. */
+  /** Neighbouring points of the curve are combined in groups. Index of the first point in the last group, which can still grow. */
   #open = 0
 
   add([time, value]: ChartPoint) {

@@ -71,7 +71,8 @@ export function DayPickerField({
     document.querySelector<HTMLElement>(`#${CSS.escape(pickerId)} td [tabindex="0"]`)?.focus()
   }
   return (
-    // React also passes events of the calendar popup to this element, although the popup is elsewhere in the page.
+    // These handlers get the events of the calendar popup as well: React passes them on to this element, although the popup is elsewhere in
+    // the page.
     <Field ref={setField} onBlur={leave} onKeyDown={enterByKey}>
       <FormInput
         role="combobox"
@@ -93,7 +94,8 @@ export function DayPickerField({
           id={pickerId}
           role="dialog"
           aria-label={texts.srChooseDate}
-          // The calendar takes the focus when a finger misses a day. Otherwise the date field would lose the focus and close the calendar.
+          // A tap beside the days gives the focus to the calendar itself. If the calendar couldn't have it, the whole date field would lose
+          // the focus, which closes the calendar.
           tabIndex={-1}
           style={picker.style}
         >

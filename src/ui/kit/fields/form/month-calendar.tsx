@@ -50,7 +50,10 @@ export function MonthCalendar({ selected, month, onSelect }: MonthCalendarProps)
 const Chevron = ({ orientation }: { orientation?: string }) =>
   orientation === 'left' ? <ChevronLeftIcon size={14} /> : <ChevronRightIcon size={14} />
 
-/** The same date in the computer's time zone, the only one that the calendar library knows. */
+/**
+ * Converts a day for the calendar library, which knows only the computer's time zone. The date stays the same, whatever time zone it was
+ * in.
+ */
 const dayOf = ({ year, month, day }: DateTime) => new Date(year, month - 1, day)
 
 const Calendar = kitElement('div')(fitsWindow, ({ theme }) => ({

@@ -71,7 +71,7 @@ export const SearchSelect = observer(function SearchSelect<Option>({
         }}
         {...props}
       />
-      {/* The layer that the open list is drawn in. It needs no `close`, as react-select closes the list by itself. */}
+      {/* The layer that the open list is drawn in. It needs no `close` for the Escape key, as react-select closes the list by itself. */}
       <Layer ref={setLayer} isOpen={props.menuIsOpen ?? isOpen} />
     </FieldFrame>
   )
@@ -80,7 +80,8 @@ export const SearchSelect = observer(function SearchSelect<Option>({
 /** Keeps a closed list from reacting to the Escape key, which is meant for the dialog or the panel around the list. */
 function leaveEscape(event: KeyboardEvent) {
   const isClosed = (event.target as Element).getAttribute('aria-expanded') !== 'true'
-  // Makes the list ignore Escape while it's closed. The browser's own event stays unmarked, so that Escape still closes the dialog.
+  // The library react-select ignores keys that count as handled. Only React's copy of the event is marked so, as the browser's own event
+  // must still close the dialog.
   if (event.key === 'Escape' && isClosed) event.defaultPrevented = true
 }
 

@@ -35,7 +35,10 @@ export const SelectGroupHeading = <Option,>({ children, ...props }: GroupHeading
 
 const GroupHeadingLabel = styled(Label)({ padding: '4px 16px 8px' })
 
-/** The entries of an open list. They have the field's name, and Tab skips the list, though browsers make scrollable elements focusable. */
+/**
+ * The open list with its entries. Screen readers call it by the field's name. The Tab key skips it, though browsers make scrollable
+ * elements focusable.
+ */
 export const SelectMenuList = <Option,>(props: MenuListProps<Option, false>) => (
   <components.MenuList {...props} innerProps={{ ...props.innerProps, 'aria-label': props.selectProps['aria-label'], tabIndex: -1 }} />
 )

@@ -68,8 +68,7 @@ export const StartTimePicker = observer(function StartTimePicker({
       hasError={times.length === 0}
       isClearable
       backspaceRemovesValue={false}
-      // Otherwise, leaving the open list with Tab would choose its first entry, which clears the start time, if the time isn't a quarter
-      // hour.
+      // By default, the Tab key chooses the highlighted entry of an open list. That may be the first one, which clears the start time.
       tabSelectsValue={false}
       placeholder={placeholder}
       noOptionsMessage={() => translate(messages.invalidTime)}
@@ -78,7 +77,8 @@ export const StartTimePicker = observer(function StartTimePicker({
       value={typeof value === 'number' ? optionOf(timeOfDayLabel(Duration.fromMillis(value))) : null}
       onChange={(option) => choose(option?.value)}
       inputValue={typed}
-      // When the list loses the focus, it clears the typed text only after it has called `onBlur`.
+      // When the field loses the focus, the list calls `onBlur` first and clears the typed text only afterwards. So `onBlur` still finds
+      // the text.
       onInputChange={(text) => {
         typedNow.current = text
         setTyped(text)
