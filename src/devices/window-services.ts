@@ -103,7 +103,7 @@ export const devices = [...deviceSearch, ...model, ...logs]
 export function startDevices(services: Services) {
   services.get(DeviceLogsInUseRegistry).answerArchiveRequests()
   services.get(AntMessageLog).start()
-  // Bluetooth traffic is only written to log files on macOS.
+  // The log files of Bluetooth traffic name Apple's Bluetooth as their source (`CoreBluetooth`), so they are only written on macOS.
   if (machine.computer.platform === 'darwin') services.get(BleMessageLog).start()
   for (const log of [DeviceIdentityRideLog, ClientDeviceInfoTracker, ClientSettingsTracking, RidePowerSourceManufacturerTracker])
     services.get<{ init(): unknown }>(log).init()

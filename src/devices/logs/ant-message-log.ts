@@ -29,7 +29,8 @@ export class AntMessageLog {
 
   start() {
     const { bus } = this
-    // Log received messages with their frame (start byte, length and checksum), but only the data of sent ones.
+    // Received messages are logged with their frame (start byte, length and checksum). Sent ones have none yet: they only get it in the
+    // process that uses the ANT stick.
     bus.subscribe(MessageType.UsbManagerAntMessage, ({ data }) => this.#append(AntMessageDirection.Reception, data[2]!, data))
     bus.subscribe(MessageType.UsbManagerWriteBulk, ({ messages }) => {
       for (const { messageId, data } of messages) this.#append(directions[messageId] ?? AntMessageDirection.Transmission, messageId, data)

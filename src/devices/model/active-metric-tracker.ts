@@ -95,7 +95,7 @@ export class ActiveMetricTracker {
     return true
   }
 
-  /** Starts tracking the values of a device. The first one counted is its next reading. */
+  /** Tracks the values of a device from its next reading on. The value that it already has is ignored. */
   execute(device: DeviceViewModel) {
     const { getDeviceValue, getDeviceValueTick } = this.deviceStrategy
     let lastTick = getDeviceValueTick(device)

@@ -36,7 +36,7 @@ async function start(context: Awaited<ReturnType<typeof openTestContext>>, now =
   return { bus, clock, connector, pair, registry, rows, service, strap }
 }
 
-/** Waits for 50 ms, in which code that wrongly reacts to a database read would have done so. */
+/** Waits for 50 ms before a test checks that nothing has happened, for example that a device hasn't reconnected. */
 const settle = () => new Promise((resolve) => setTimeout(resolve, 50))
 
 test('a device that was connected once reconnects after a restart, until the rider disconnects it', async () => {

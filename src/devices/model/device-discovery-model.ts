@@ -235,8 +235,8 @@ export class DeviceDiscoveryModel {
   /** Runs the given action once for each device, also for those that are found later. */
   register(action: DeviceDiscoveryAction) {
     const given = new WeakSet<DeviceViewModel>()
-    // Devices that the native session program controls report their abilities only after they were found, so wait until the action applies
-    // to them.
+    // The native session program reports what a device can do only some time after it has found the device. So don't decide at once whether
+    // the action is for this device, but wait until it is.
     const isReady: Test = (device) => this.deviceLayer !== DeviceImplementation.Native || action.canExecute(device)
     reaction(
       () => [...this.discoveredAndLostDevices.values()].filter((device) => !given.has(device) && isReady(device)),

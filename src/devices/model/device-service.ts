@@ -40,8 +40,8 @@ export class DeviceService implements DeviceCommands {
   readonly connectors: readonly Connector<never>[]
   readonly #held = observable.map<string, CompositeDevice>(undefined, { deep: false })
   /**
-   * Devices that are in the registry (the list of all devices) or about to be added. The registry may remove a device
-   * that its transport still knows.
+   * Devices that are in the registry (the list of all devices) or about to be added to it. One that was removed from it
+   * is added again when its transport receives it again.
    */
   readonly #reported = new WeakSet<CompositeDevice>()
   #mode: 'searching' | 'lightweight' | 'suspended' = 'searching'
@@ -96,7 +96,7 @@ export class DeviceService implements DeviceCommands {
     else void this.#onAll('startSearch')
   }
 
-  // The application itself never calls `suspend`, `goLightweight` and `resume`.
+  // At present only tests call `suspend`, `goLightweight` and `resume`, which pause the search for devices and continue it.
 
   /** Disconnects and removes all devices. `resume` searches for them again. */
   async suspend() {

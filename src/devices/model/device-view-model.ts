@@ -437,7 +437,7 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
       () => device.isCalibrationReady,
       (isReady) => this.#spindown?.calibrationReadyChanged(isReady),
     )
-    // Ignore the result of a calibration that took place before the device was found.
+    // Ignore a calibration result that the device already had when it was found, as the time of that calibration is unknown.
     this.registerDisposer(
       reaction(
         () => device.spindownCalibrationResult,

@@ -40,14 +40,14 @@ export class DeviceStart {
   }
 
   #open(layer: DeviceLayer) {
-    // Tell the list of devices which program implements their protocols before the first one is found: it decides when the actions for new
-    // devices start.
+    // The list of devices must know before the first device is found whether the native session program controls them: that program reports
+    // late what a device can do, and the list then waits before it loads the device's last calibration, for example.
     this.registry.setDeviceLayer(layer === DeviceLayer.NativeSession ? DeviceImplementation.Native : DeviceImplementation.InApp)
     this.rideLog.setDeviceLayer(layer)
     tagDeviceLayer(layer)
     this.#run('ANT', () => this.service.startANT())
-    // Search for trainers in the local network even while the embedded device service controls all others, as it doesn't find these. In
-    // other layers `startBLE` does it.
+    // The embedded device service doesn't find trainers in the local network, so the application searches for them itself. With other
+    // programs, that search starts together with Bluetooth.
     if (layer === DeviceLayer.Websocket) this.#run('Network', () => this.network.start())
     void when(
       () => this.members.current !== null,

@@ -90,7 +90,7 @@ export class CalibrationSession {
 
   async zeroCalibrationCompleted(offset: number | null, completed: DateTime, autoZeroStatus: AutoZeroStatus) {
     const { lastCalibrationOffset, lastCalibrationDate: last } = this.device
-    // The time between two results may be negative, as the computer's clock may have been set back since the last calibration.
+    // Ignore a repeated result. The time since the last one is negative if the computer's clock was set back, so drop the sign.
     if (last && offset === lastCalibrationOffset && Math.abs(completed.toMillis() - last.toMillis()) < repeatedWithinMs) return
     await this.remember({ autoZeroStatus, offset, temperature: null, duration: null, created: completed })
   }

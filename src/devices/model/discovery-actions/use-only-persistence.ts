@@ -8,8 +8,8 @@ import type { DeviceDiscoveryAction } from '../device-discovery-model'
 import type { DeviceViewModel } from '../device-view-model'
 
 /**
- * The rider can choose to use only one value of a device. Each choice has the device property that must be true for it.
- * The keys are also names of database columns.
+ * The rider can choose to use only the cadence or only the heart rate of a device. Each choice has the name of its
+ * database column, and the device property that says whether the device offers it.
  */
 const choices = { useCadenceOnly: 'supportsUseCadenceOnly', useHeartRateOnly: 'supportsUseHeartRateOnly' } as const
 

@@ -54,7 +54,7 @@ const newDevices: Partial<Record<SensorType, Partial<SimulatedDeviceConfig>>> = 
   [HeartRate]: able.heartRate,
 }
 
-/** Default settings for simulated devices whose sensor type has none of its own: a trainer that shows no power until it gets a target. */
+/** Settings of a new simulated trainer, which shows no power until it gets a target. */
 const newTrainer = {
   ...able.power(null),
   ...able.speed,

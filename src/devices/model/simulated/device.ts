@@ -14,7 +14,7 @@ const linkMs = 1000
 const reportEveryMs = 1000
 const calibrationMs = 2000
 
-/** The share of a target's power that the simulated rider reaches, by the result that the workout should have. */
+/** The share of a target's power that the simulated rider reaches, by the workout result that the settings ask for. 1 for all others. */
 const shareOfTarget: Partial<Record<Outcome, number>> = { [Outcome.SuperPass]: 1.1, [Outcome.Struggle]: 0.91, [Outcome.Fail]: 0.8 }
 
 type Metric = 'power' | 'heartRate' | 'speed' | 'cadence'

@@ -12,7 +12,7 @@ function newSlot() {
     return new Promise<void>((taken, failed) => answers.push({ taken, failed }))
   }
   const slot = new CommandSlot(send, clock, ({ message }) => failures.push(message))
-  /** `take` lets the trainer accept the command with this index, `refuse` lets it fail. */
+  /** `take(0)` lets the trainer accept the first command that it has received, and `refuse(0)` lets that command fail. */
   const take = async (at: number) => answers[at]!.taken()
   const refuse = async (at: number) => answers[at]!.failed(new Error('Refused'))
   return { clock, sent, failures, slot, take, refuse }

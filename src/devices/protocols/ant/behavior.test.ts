@@ -21,8 +21,8 @@ interface Abilities {
 }
 
 /**
- * What devices can do, which is known once they have sent their maker, model and hardware version. For trainers,
- * `power` is what a value of 4095 W is shown as.
+ * Each entry has a device's type, its maker, model and hardware version, and what it can do. `power` is the value shown
+ * when a trainer reports 4095 W, with which some trainers say "no power".
  */
 test.each<[string, AntDeviceType, about: [maker: number, model: number, hardware?: number] | undefined, Abilities]>([
   ['a trainer that has not sent its maker yet', trainer, undefined, { readySpeed: 25, testResistance: 0.33, power: 4095, modes: 2 }],

@@ -19,7 +19,7 @@ import { AntCrankTorqueFrequencyProfile, AntCrankTorqueProfile, AntPowerOnlyProf
 import type { AntIdentity, AntProfile } from './profiles/profile'
 import { AntRevolutionsProfile, AntSpeedCadenceProfile } from './profiles/revolutions'
 
-/** What an ANT+ device needs of its connection. */
+/** The connection to an ANT+ device, as far as the class `DesktopANTDevice` uses it. */
 export type AntLink = Pick<ANTConnection, 'channelConfig' | 'state' | 'connect' | 'disconnect' | 'forget' | 'send'>
 
 /** Time in milliseconds without any message after which a device counts as out of range. Devices send four messages a second. */

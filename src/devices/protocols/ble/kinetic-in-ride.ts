@@ -147,8 +147,8 @@ function unscramble(bytes: Uint8Array): Uint8Array {
 }
 
 /**
- * Builds the two-byte key that the sensor expects before a command. It consists of two bytes of the sensor's system id,
- * which two other bytes of the id select.
+ * Builds the two-byte key that the sensor expects before a command. Both bytes are copied from the sensor's system id;
+ * the id's bytes 3 and 5 say from which places.
  */
 const commandKeyForSystemId = (systemId: Uint8Array) => [3, 5].map((selector) => systemId[systemId[selector]! % 6]!)
 

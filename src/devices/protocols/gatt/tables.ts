@@ -123,7 +123,7 @@ export const GattCharacteristicDefinitions = {
   },
 } satisfies Record<string, CharacteristicDefinition>
 
-/** How to decode each Bluetooth characteristic, by its UUID. Two definitions have the same UUID; the later one is used. */
+/** How to decode each Bluetooth characteristic, by its UUID. Two definitions with the same UUID differ only in name; the later is used. */
 export const characteristicDefinitionsByUuid: ReadonlyMap<string, CharacteristicDefinition> = new Map(
   Object.values<CharacteristicDefinition>(GattCharacteristicDefinitions).map((definition) => [definition.uuid, definition]),
 )

@@ -105,7 +105,8 @@ export class DesktopANTConnector implements AntConnector {
     this.#search.forget()
     this.#pool.reset(isAvailable ? this.#maxChannels : 0)
     for (const device of this.devices) device.onStickLost()
-    // Other code starts a search when this turns true, so set it to false first.
+    // Other code starts a search each time `isHardwareAvailable` turns true. It may still be true when the ANT stick has restarted, so
+    // set it to false first.
     if (isAvailable) runInAction(() => (this.isHardwareAvailable = false))
     runInAction(() => (this.isHardwareAvailable = isAvailable))
   }

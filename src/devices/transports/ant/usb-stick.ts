@@ -117,7 +117,7 @@ export class UsbStick {
   async #take(device: UsbDevice) {
     try {
       await device.open()
-      // Detach the ANT stick from the Linux driver for serial ports. This fails if that driver doesn't use it.
+      // Take the ANT stick away from the Linux driver for serial ports. If that driver doesn't use it, this fails, which does no harm.
       if (process.platform === 'linux') await device.detachKernelDriver(0).catch(() => {})
       await device.claimInterface(0)
     } catch (error) {

@@ -99,8 +99,7 @@ export class BleProcess {
     if (!noble) return this.#tellState('unsupported')
     if (this.#isStarted) return
     this.#isStarted = true
-    // Turn off Node's warning about many event listeners: the Bluetooth library adds one for each pending call, and so do its objects for
-    // devices.
+    // Turn off Node's warning about many event listeners, as the Bluetooth library adds one for each call that hasn't ended yet.
     noble.setMaxListeners(0)
     noble.on('stateChange', (state) => {
       if (state !== 'poweredOn') this.#forget()

@@ -121,8 +121,8 @@ test('a request is only completed by its own answer', async () => {
   const others = [
     '00 03 04 04 00 00 00', // The dongle accepts the request.
     '80 06 04 05 00 07 00 01 01 48', // A notification with the same value.
-    '80 06 04 05 00 03 00 00 01 48', // The device's answer to a request for another value.
-    '80 05 04 01 01 00 00 07 00', // The message that ends a request to another device.
+    '80 06 04 05 00 03 00 00 01 48', // The device answers a request for another value.
+    '80 05 04 01 01 00 00 07 00', // The dongle reports that a request to another device is completed.
   ]
   for (const packet of others) dongle.take(bytes(packet))
   await new Promise(setImmediate)

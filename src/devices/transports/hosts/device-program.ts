@@ -139,7 +139,7 @@ export class DeviceProgram<Order, Report> {
 
   #onEnded(child: DeviceChild<Order>, how: string, why: unknown) {
     const { name, restartedBy, onCrash, onGiveUp } = this.options
-    // If the process was told to stop, its end is expected and only logged. It isn't `#child` any more.
+    // `stop` clears `#child`. So if this process is no longer `#child`, it was told to stop, and its end is expected and only logged.
     if (this.#child !== child) return this.log.log(`${name} exit: ${how}, reason: [${describeError(why)}]`)
     this.log.log(`${name} unexpected exit: ${how}, reason: [${describeError(why)}]`)
     this.#release()

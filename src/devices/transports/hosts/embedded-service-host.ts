@@ -44,7 +44,7 @@ export const deviceOptionsFor =
     pipedDeviceNetworks: commandLineValue('pipe'),
   })
 
-/** Returns true if the database has a row for the setting that disables Bluetooth; the setting's value doesn't matter. */
+/** Returns true if the member has switched Bluetooth off. The database has a row for this setting only while it's off. */
 function isBluetoothDisabled(connection: Pick<NodeDbConnection, 'db'>, memberId: number, log: TaggedLogger): boolean {
   try {
     const id = globalSettingId(memberId, GlobalSettingKey.DisableBluetooth)

@@ -6,7 +6,7 @@ import type { DeviceLayer } from '../layer'
 
 /** Runs the programs that use one radio, such as Bluetooth. */
 export interface DeviceHost {
-  /** True when a program has failed so often that it's no longer restarted. The next `MainDeviceLayer.start` then creates a new host. */
+  /** True when a program has failed so often that it's no longer restarted. The next `MainDeviceLayer.start` then starts it anew. */
   readonly hasGivenUp?: boolean
   /** Restarts the programs after the page that uses the devices was reloaded or the computer has slept, as their state is outdated. */
   restart?(): void

@@ -132,7 +132,7 @@ test('events are assembled from pieces, in their order, and other lines are igno
   tell({ type: 'write', data: bytes.slice(middle) })
   await expect.poll(() => events.at(-1)).toEqual({ type: 'new' })
   expect(events).toEqual([spawned, state, log, { type: 'new' }])
-  // A window that opens later sends the command to start again.
+  // A window that opens later also sends the start command, and is told the last known state of the Bluetooth adapter.
   start()
   expect(events.at(-1)).toEqual(state)
 })

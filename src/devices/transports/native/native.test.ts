@@ -140,7 +140,7 @@ test('a Bluetooth device connects when the program reports it, also if the progr
     isSnapshotStale: true,
     connectionState: Connecting,
   })
-  // The session program should have reported by now that it has begun to connect.
+  // The session program hasn't reported within 20 s that it has begun to connect, so the attempt to connect ends.
   clock.pass(5000)
   expect(strap.connectionState).toBe(Disconnected)
 })

@@ -40,8 +40,8 @@ export abstract class SnapshotDevice<Snapshot extends NativeSnapshot> {
   connectionState = ConnectionState.Disconnected
   readonly #fresh: Presence
   /**
-   * After a call to connect, ends the wait for the session program's report that it has begun. Until then the device's
-   * values still have the state "disconnected".
+   * Cancels the time limit for the session program to begin connecting. Undefined when it has begun or wasn't asked to.
+   * Until it has begun, it still reports the device as disconnected, which is ignored.
    */
   #attempt?: () => void
 

@@ -72,7 +72,8 @@ export class AntRevolutionsProfile extends SelfDescribingProfile {
   protected measure({ pageReading, payload }: AntParsedMessage) {
     if (!isMainDataPage(pageReading)) return
     const rpm = this.#counter.read(payload.slice(4, 8))
-    // After a long pause between two messages, a cadence sensor shows no value for one message, while a speed sensor keeps its last one.
+    // After a pause of more than a minute, nothing can be computed from the first revolution. A cadence sensor then has no value until its
+    // next message, while a speed sensor keeps its last one.
     if (rpm !== undefined || this.sensor === AntDeviceType.BicycleCadence_0x7A) this.rpm = rpm
   }
 }

@@ -51,7 +51,7 @@ export class ChildProcessRegistry<Child extends Killable = Killable> {
 
   /**
    * Returns false if no child process is running, so that the caller can start one now. Otherwise calls `start` when
-   * the last one has ended, unless this method is called again before.
+   * the last one has ended. If this method is called several times until then, only the newest `start` is called.
    */
   startAfterAllExit(start: () => void): boolean {
     if (!this.#running.size) return false
