@@ -38,8 +38,8 @@ export class ActivityStatusService {
   }
 
   /**
-   * Resolves when the web service's processing of the ride reaches this stage, at once if it already has. A ride whose personal records are
-   * created counts as created, too. Rejects after the timeout.
+   * Resolves when the web service's processing of the ride reaches this stage, at once if it already has. The stage `Created` also
+   * counts as reached when the ride's personal records are created, because that's a later stage. Rejects after the timeout.
    */
   async waitForStatus(rideGuid: string, stage: ActivityProcessingStage, timeoutMs = 10_000): Promise<ActivityStatus> {
     const { Created, Deleted } = ActivityProcessingStage

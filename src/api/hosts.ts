@@ -78,7 +78,8 @@ function ownAddress(slot: WebSlot, side: Side): string {
 function slotOf(url: string | undefined, side: Side): WebSlot {
   if (!url || !URL.canParse(url)) return WebSlot.Prod
   const { host, hostname } = new URL(url)
-  // Check the members' installation first: in a development build, it's on the developer's own computer as well.
+  // In a development build, the members' installation may have an address on the developer's own computer. So compare the known addresses
+  // first, and take only other addresses with "localhost" for `Local`.
   const slots = [WebSlot.Prod, ...Object.values(WebSlot).filter((slot) => slot !== WebSlot.Local)]
   const found = slots.find((slot) => new URL(address(slot, side)).host === host)
   return found ?? (hostname === 'localhost' ? WebSlot.Local : WebSlot.Prod)

@@ -99,7 +99,7 @@ test('A service that answers other requests counts as online, even if the ping g
   await new Promise((resolve) => setTimeout(resolve))
   expect({ isOnline: online.isOnline, changes }).toEqual({ isOnline: true, changes: [] })
 
-  // This time, no other request gets an answer that would prove the web service online.
+  // When no other request is answered either, a ping without an answer shows that the web service is offline.
   const unanswered = online.confirmServerIsAvailable('test')
   failures[1]!(new Error('No answer within 20 seconds'))
   expect({ unanswered: await unanswered, isOnline: online.isOnline }).toEqual({ unanswered: false, isOnline: false })

@@ -8,8 +8,8 @@ import type { HttpClient } from './http/client'
 import { absenceIn } from './online'
 
 /**
- * Milliseconds that a ping (a short test request) waits for the web service's answer. In a network that loses packets, the system repeats
- * the first one after 1, 3, 7 and 15 seconds.
+ * Milliseconds that a ping (a short test request) waits for the web service's answer. That's enough for a network that loses packets:
+ * there, the system tries to connect again after 1, 3, 7 and 15 seconds.
  */
 const patience = 20_000
 /** For this many milliseconds, all questions whether the web service can be reached share one test request. */
@@ -96,7 +96,7 @@ export class ServerJudge {
     const answer = await this.http.get('v1/ping', { uncached: true, timeout: patience, validateStatus: null }).catch(() => undefined)
     this.#isRefused = answer !== undefined && absenceIn(answer.status, answer.data) !== undefined
     if (answer) return this.#take(!this.#isRefused, trigger)
-    // Another request may have been answered since this ping was sent.
+    // The ping got no answer. But if another request was answered since the ping was sent, the web service is online.
     if (this.#answers > answersBefore) return
     this.#failures++
     this.#take(false, trigger)

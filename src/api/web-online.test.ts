@@ -35,7 +35,8 @@ function open(...results: PingResult[]) {
 test.each([
   ['Pages that answer are asked once', [answer], true, [0]],
   ['One time-out proves nothing', [timeout, answer], true, [0, 250]],
-  // Each list of times ends with the first ping of the checks that continue in the background.
+  // Each case ends with the milliseconds at which pings are sent. When the pages are offline, the last ping belongs to the checks that
+  // continue in the background.
   ['A second time-out is enough', [timeout, timeout, refused], false, [0, 250, 250]],
   ['Pages that refuse are asked four times', [refused], false, [0, 250, 500, 750, 1000]],
 ])('%s', async (_, results, isThere, times) => {

@@ -32,7 +32,10 @@ const development = {
    * The address of the service that connects riders of a group ride. No "/" at its end. When empty, it's "rooms" below the API's address.
    */
   roomServiceAddress: '',
-  /** The id by which the room service separates this application's rooms from those of others. */
+  /**
+   * This application's id at the service that connects riders of a group ride. By it, the service keeps these rides apart from those of
+   * other applications.
+   */
   roomServiceAppId: 'b1a4dc8e-6c4e-4b0e-9a1f-2d5c1e7f3a60',
   /** The address of the service that connects the sound and video of group riders. When empty, it's "media" below the API's address. */
   mediaServiceAddress: '',

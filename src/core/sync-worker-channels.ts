@@ -1,6 +1,6 @@
 /** The IPC channels between the main process and the sync worker, the process that exchanges data with the web service. */
 
-/** A value that the sync worker reads at its start: true if its window still uses this worker, so that it may begin. */
+/** A value that the sync worker reads at its start. It's false if a newer sync worker has replaced this one, which then does nothing. */
 export const SYNC_WORKER_STARTED_CHANNEL = 'sync-worker-started'
 /** Tells the main process that the sync worker now accepts requests. */
 export const SYNC_WORKER_READY_CHANNEL = 'sync-worker-ready'

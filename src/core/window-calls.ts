@@ -14,7 +14,7 @@ export interface WindowCalls {
   'close-window'(): void
   'minimize-window'(): void
   'maximize-restore-window'(): void
-  /** Returns the names that were given with the command-line switch `--bus=`. */
+  /** For developers: returns the types of messages that the command-line switch `--bus=` names, so that a window can log them. */
   'get-bus-channels'(): string[] | undefined
   /** Ends the application and starts it again, so the call never returns. */
   'relaunch-app'(): void

@@ -24,7 +24,8 @@ export interface SignedInMember {
   /** The id of the signed-in member, which is known before the member's row has been read from the database. */
   readonly memberId?: number | null
   /**
-   * The `DbContext` with the tables that are needed to know the member, such as the settings. Others use its tables instead of their own.
+   * The `DbContext` with the tables that are needed to know the member, such as the settings. Every other `DbContext` shares these tables,
+   * so that a window has each of their rows in memory only once.
    */
   readonly db?: DbContext
 }

@@ -70,7 +70,9 @@ interface Kind {
    */
   shows(row: any): unknown[]
   sql: string
-  /** The column whose value a simulated screen shows second. Some lists contain only rows in which it's positive. */
+  /**
+   * A column with a number. Some simulated lists contain only the rows in which it's positive. `shows` must return it right after the id.
+   */
   balance?: string
   include?: string
 }
@@ -334,7 +336,7 @@ class Window {
     const { table, balance, include } = kind
     const isBalanced = balance !== undefined && history.random.chance(0.5)
     const title = `${isBalanced ? 'some' : 'all'} of ${table.tableName}`
-    // A list of these workouts must load the whole table: otherwise, a workout that is linked to the member later isn't loaded.
+    // A list of the member's own workouts must load the whole table: otherwise, it would lack workouts that are linked to the member later.
     const isLoading = kind === ownWorkouts || history.random.chance(0.3)
     this.#begin(`${isLoading ? 'loads and ' : ''}opens ${title}`, async () => {
       if (isLoading) await this.#set(kind).load()

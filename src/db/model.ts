@@ -205,7 +205,10 @@ export class Model<R extends object> {
     if (this.dbSet) await loadRelated(this.dbSet, [this], path.split('.'))
   }
 
-  /** Stores the rows that are related to this one, where the window keeps no rows of whole tables in memory. */
+  /**
+   * Keeps the rows that are related to this one in this object. Needed only where the `DbSet` keeps no rows in memory, among which they
+   * could be found.
+   */
   attach(name: string, related: unknown) {
     this.#attached ??= new Map()
     this.#attached.set(name, related)

@@ -141,7 +141,8 @@ test('Favourites and devices of an older edition are imported once', async () =>
 })
 
 test('When a start is killed while it unpacks the archive, the next one completes it', async () => {
-  // Replace these two workout files by pipes: writing to a pipe without a reader blocks the process at the last workout.
+  // Put a pipe in the place of the last workout's file. Writing to it blocks, because nobody reads it, so the process can be killed before
+  // it's done.
   const [previous, last] = [...workoutTexts.keys()].slice(-2).map((id) => inData(`Workouts/${id}.txt`))
   mkdirSync(inData('Workouts'))
   execFileSync('mkfifo', [last!])
@@ -180,7 +181,7 @@ test('The reference data of a new build replaces the old one, even after an inte
   await start(data, installation)
   const path = inData('embedded_static.sqlite')
   const db = new Database(path)
-  // With `synchronous = OFF`, SQLite treats a journal as valid before it has reached the disk.
+  // Simulate an interrupted write, which leaves a journal behind. With `synchronous = OFF`, the journal is valid at once and can be copied.
   db.pragma('synchronous = OFF')
   db.exec("UPDATE Trainer SET name = 'old'; BEGIN; UPDATE Trainer SET name = 'older'")
   copyFileSync(`${path}-journal`, `${path}-copy`)
@@ -220,7 +221,7 @@ test("The database uses a write-ahead log, except where processes can't share me
   query('container.sqlite', 'PRAGMA journal_mode = DELETE')
   await start(data, installation)
   expect(journal()).toEqual([['wal']])
-  // Replace SQLite's shared-memory file by a pipe, which can't be mapped into memory.
+  // Simulate a drive on which processes can't share memory: replace SQLite's file for it by a pipe, which can't be mapped into memory.
   execFileSync('mkfifo', [inData('container.sqlite-shm')])
   await start(data, installation)
   expect(journal()).toEqual([['delete']])

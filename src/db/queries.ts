@@ -9,7 +9,10 @@ import type { Keyed } from './repository'
 import type { DbSet } from './sets'
 import type { ColumnShape } from './shapes'
 
-/** The names of the properties through which a row's class offers related rows, such as "plan". The class declares them as optional. */
+/**
+ * The names of the properties through which a row's class offers related rows, such as "plan". They are recognised because the class
+ * declares them as optional.
+ */
 export type Navigation<E> = {
   [P in keyof E]-?: 0 extends 1 & E[P] ? never : undefined extends E[P] ? (RelatedBy<E, P> extends never ? never : P) : never
 }[keyof E] &

@@ -103,8 +103,8 @@ export class QueryBuilder<R extends object> {
   }
 
   /**
-   * Builds an UPDATE statement. `times` names columns with times. Each gets its new value, but at least a time one second later than the
-   * latest of them in the row.
+   * Builds an UPDATE statement. The changed columns that `times` names get a time at least one second later than any that the row had in
+   * them. Otherwise the sync could take the change for an older one, if the computer's clock is behind.
    */
   buildUpdateStatement(changes: Partial<R>, where?: Filter<R>, times: readonly (keyof R & string)[] = []): Built {
     const properties = Object.keys(changes)

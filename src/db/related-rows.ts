@@ -40,7 +40,8 @@ export function relatedTo(model: Model<any>, name: string): unknown {
 export async function loadRelated(dbSet: Source, models: readonly Model<any>[], [name, ...deeper]: readonly string[]): Promise<void> {
   if (!name || !models.length) return
   const { related, type, fk, pk } = navigation(dbSet, name)
-  // Where no rows of whole tables are kept in memory, an earlier path of the query may already have loaded some related rows.
+  // Where no rows are kept in memory, leave out objects that already have their related rows: the query may have loaded "plan" before it
+  // loads "plan.planCategory".
   const lacking = related.held ? models : models.filter((model) => model.related(name) === undefined)
   const keys = new Set(lacking.map((model) => model.storedIn(fk)))
   keys.delete(null)
@@ -70,7 +71,8 @@ export function requiredBy(dbSet: Source, path: string): Condition | undefined {
   const where = membership.length ? ` WHERE ${membership.map((condition) => condition.sql).join(' AND ')}` : ''
   const { at, columnName } = dbSet.table.columns[fk]!
   return {
-    // In the inner SELECT, "e1" is the related table.
+    // Conditions always call their table "e1". So the name stands for the related table inside the brackets, and for the queried one
+    // outside.
     sql: `e1.${columnName} IN (SELECT e1.${column} FROM ${related.table.tableName} e1${where})`,
     values: membership.flatMap((condition) => condition.values),
     test: (row) => related.held!.find(pk, row[at]!).length > 0,

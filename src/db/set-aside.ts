@@ -20,7 +20,7 @@ export function exchangeDataDirectory(directory: string, { isKept, isUsed, isWan
   const next = nextOf(directory)
   const today = `${directory}-${DateTime.now().toISODate()}`
   const free = () => (setAsideFrom(directory).includes(today) ? `${today}-${Date.now()}` : today)
-  // If an earlier replacement was interrupted, the next directory may already exist and belong to a third web service.
+  // An interrupted replacement may have left the directory that it had prepared, with the data of yet another web service.
   if (existsSync(next) && !isWanted(next)) {
     if (isUsed(next)) renameSync(next, free())
     else rmSync(next, { recursive: true })

@@ -62,7 +62,8 @@ export function memberFromDocument(document: Record<string, unknown>): SyncedMem
 }
 
 export function memberToDocument(member: SyncedMember): Record<string, unknown> {
-  const values = { ...member, lastAppContact: null } // The web service itself sets the time of the member's last contact.
+  // The time of the member's last contact isn't sent, because the web service sets it itself.
+  const values = { ...member, lastAppContact: null }
   return Object.fromEntries(entries.map(([field, [name, kind]]) => [name, kind === 'time' ? isoText(values[field]) : values[field]]))
 }
 

@@ -6,7 +6,7 @@ import { type MemberSettingRow, memberSetting } from '../db/tables/member'
 import type { Statement } from '../platform/machine'
 import { DeviceSettingKey } from './setting-keys'
 
-/** Lets the code that writes a setting cancel this until the last moment. */
+/** Lets code that has asked to write a setting cancel the write until the last moment. */
 export interface CommitGuard {
   canCommit(): boolean
   /** Called after the setting has been written. If it throws, the write is undone. */

@@ -19,7 +19,10 @@ interface Run {
   cancelToken?: CancellationToken
   /** The member's profile as the web service has sent it in its latest response. */
   document: MemberDocument
-  /** How many more times this sync checks whether another computer has changed the profile: twice in each of two attempts. */
+  /**
+   * How many more times this sync checks whether another computer has changed the profile. It does so before and after each upload, and
+   * begins again after such a change. The limit keeps it from doing that for ever.
+   */
   checks: number
 }
 
@@ -67,7 +70,7 @@ export class MemberSyncService {
     run.document = document
     const theirs = memberFromDocument(document)
     const text = (await this.settings.getKey(theirs.id, GlobalSettingKey.LastProfileSync))?.value
-    // Another process has synchronised the profile since, and its response may be newer than this one.
+    // If another process has synchronised the profile since this merge began, its response may be newer than this one. So begin again.
     if (text !== before.get(globalSettingId(theirs.id, GlobalSettingKey.LastProfileSync))) throw new ProfileChanged()
     let ours = await this.#findOurs(theirs.id)
     const lastSync = text === undefined ? undefined : lastSyncFromText(text)
@@ -215,7 +218,8 @@ class ProfileChanged extends Error {}
 
 /**
  * Returns true if the web service's value replaces the one on this computer: if it was changed later, or if it differs and was changed in
- * the same second. In the second case the service has corrected the time of a quick edit that followed ours.
+ * the same second. In the second case, the service has the later of two quick edits: its time was slightly in the future, and the service
+ * corrected it.
  */
 const counts = (theirs: DateTime | null, ours: DateTime | null, differs: boolean) =>
   isLater(theirs, ours) || (differs && theirs !== null && !isLater(ours, theirs))

@@ -30,7 +30,7 @@ export class Member extends modelOf(member) {
     return this.hasRole(MemberRole.Admin)
   }
 
-  /** Tells whether the member may join group workouts: from 13 years on, and without a date of birth. */
+  /** Tells whether the member may join group workouts. Only members who have entered a date of birth less than 13 years ago may not. */
   get isOfMinimumAgeForGroupWorkout(): boolean {
     return !this.dobAssertion || !this.dateOfBirth || this.dateOfBirth <= DateTime.utc().minus({ years: 13 })
   }

@@ -31,8 +31,8 @@ const otherFields: readonly string[] = [
 export function changesFor(theirs: SyncedMember, ours: SyncedMember, { agreed, sent }: LastSync): Partial<SyncedMember> {
   const before = sent && hasArrived(sent, agreed, theirs) ? sent : agreed
   const isChanged = (field: keyof SyncedMember) => {
-    // The web service itself sets the time of the last contact, except the first one: without it, the member would be welcomed as a new one
-    // again.
+    // The web service sets the time of the last contact whenever it gets the profile. So this field is a reason to send the profile only
+    // while the service has no such time: otherwise the member would be welcomed as a new one again.
     if (field === 'lastAppContact') return ours.lastAppContact !== null && theirs.lastAppContact === null
     if (isSame(field, ours, before) || isSame(field, ours, theirs)) return false
     const changed = sent && isSame(field, ours, sent) ? sent : ours

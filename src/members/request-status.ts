@@ -4,7 +4,7 @@ import { RequestStatus } from '../enums/services'
 /** The base of classes from which screens learn the state of the latest request to the web service. */
 export class RequestStatusState {
   Status = RequestStatus.None
-  /** The error message of the latest request that the member sees. */
+  /** The error message of the latest request, in words for the member. */
   ErrorMessage = ''
 
   constructor() {

@@ -13,8 +13,8 @@ export class TestComputer {
   #secret: number[] | null = null
 
   /**
-   * Starts the application on the simulated computer. Returns the user name and password as a window reads them, and the main process's
-   * side of it.
+   * Starts the application on the simulated computer. Returns `credentials`, with which a window reads and stores the user name and
+   * password, and `main`, the main process's side, which answers the window.
    */
   start() {
     const place = () => ({

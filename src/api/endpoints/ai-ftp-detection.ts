@@ -80,8 +80,8 @@ export class AiFtpDetectionEndpoint extends ApiEndpoint {
   }
 
   /**
-   * Turns automatic FTP detection on or off, and returns the resulting changes of the calendar. The header that asks for camel case is sent
-   * as a part of the body, where the web service ignores it. So the field names in the answer begin with capitals.
+   * Turns automatic FTP detection on or off, and returns the resulting changes of the calendar. The field names in the answer begin with
+   * capitals: the request for small letters is in the body instead of a header, so the web service ignores it.
    */
   async switchAutomaticDetection(isOn: boolean): Promise<Partial<CalendarChangeSet>[]> {
     const segment = isOn ? 'enable-auto-ai-ftp' : 'disable-auto-ai-ftp'

@@ -21,7 +21,8 @@ export class ClassificationsEndpoint extends SyncEndpoint<WebClassification> {
   }
 
   /**
-   * Has the web service judge a ride, for example as passed or failed. Returns null when it can't. `rideEnded` is sent only when it's true.
+   * Has the web service judge a ride, for example as passed or failed. Returns null when it can't. `rideEnded` tells that the member ended
+   * the ride before its cooldown.
    */
   async classify(ride: {
     id: string

@@ -5,7 +5,7 @@ import { ApiEndpoint } from './sync-endpoint'
 /** Tells that the web service has changed many rows of a table at once. */
 export interface MassUpdateEntry {
   id: string
-  /** The name of the changed table, without its first "_". */
+  /** The web service's name of the changed table. It's the name in this application's database without its first "_". */
   type: string
   date: string
   /** True when the change concerns the rows of all members. */

@@ -13,7 +13,9 @@ const maxKept = 100
 
 interface Get {
   readonly startedAt: number
-  /** How many requests that change data had been sent before this GET request. */
+  /**
+   * How many requests that change data had been sent before this GET request. If more have been sent since, its response may be outdated.
+   */
   readonly changes: number
   readonly answer: Promise<HttpAnswer>
   readonly stop: CancellationTokenSource

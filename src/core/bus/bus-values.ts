@@ -4,9 +4,9 @@ import { MessageType } from './message-type'
 
 /** Values that one process announces on the message bus and others need, in whatever order the processes start. */
 export interface BusValues {
-  /** The port on this computer at which the embedded device service can be reached. */
+  /** The port on this computer of the embedded device service, a separate program that controls trainers and sensors. */
   WebSocketPort: number
-  /** The software layer that talks to the member's devices. The main process chooses it. */
+  /** Tells which programs control the member's trainers and sensors. The main process chooses them. */
   DeviceLayer: DeviceLayer
   /** Information about the computer as JSON; "{}" when it couldn't be gathered. */
   SystemInfo: string

@@ -261,7 +261,7 @@ interface MessageFields {
   [MessageType.SyncServiceState]: { value?: SyncSnapshot }
   [MessageType.SyncAcquireWorkoutStart]: { holdId: string }
   [MessageType.SyncReleaseWorkoutStart]: { holdId: string; completedRideId?: string }
-  /** Asks for the upload of tapes. An empty list of `rideIds` means the tapes of all rides. */
+  /** Asks for the upload of tapes: recordings of what sensors sent during rides. An empty list of `rideIds` means all rides. */
   [MessageType.BleTapeUpload]: { rideIds: string[] }
   [MessageType.SyncAction]: { name: string; op: 'Started' | 'Completed' }
   [MessageType.SyncCancel]: { reason: string }

@@ -8,7 +8,7 @@ const TYPE = 'message-bus--package'
 /** A bus message in the form that travels between processes. */
 export interface MessageBusPackage {
   type: typeof TYPE
-  /** The type of the message. In a reply: the `returnChannel` of the request. */
+  /** The type of the message. For a reply, it's the name that the request gave as `returnChannel`. */
   channel: string
   /** `returnChannel` and `deadline` are set when the message's publisher waits for an answer. `deadline` is in milliseconds since 1970. */
   returnChannel?: string

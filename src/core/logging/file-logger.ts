@@ -146,7 +146,8 @@ export class FileLogger {
       this.#append(file, [file.header, notice || '', ...this.#waiting, line].join(''))
     } catch (error) {
       const known = this.#troubled
-      this.#troubled = true // Set before the call of `onFailure`, which may write to this log.
+      // Set this before the call of `onFailure`: it may write to this log, and would otherwise be called again when that fails, too.
+      this.#troubled = true
       if (!known) this.onFailure(error)
       return false
     }

@@ -122,7 +122,7 @@ export const activityMigrations = [
     'ALTER TABLE ActivityProgressionInformation RENAME TO ActivityProgression',
     ...addColumns('ActivityProgression', 'keyLevel FLOAT'),
   ),
-  // Changing the times of the rides is enough: triggers copy them to the activities.
+  // The sync fetches all rides again, because only the web service knows the values of the new column.
   statements(
     1679966630203,
     'CyclingActivityAdd_ExcludeFromProgressionHistory',

@@ -7,7 +7,10 @@ const addMissing = (timestamp: number, name: string, ...columns: string[]): Migr
   up: (connection) => addMissingColumns(connection, 'ExternalActivityLedgerItem', ...columns),
 })
 
-/** Returns SQL that selects a value from all duplicates of an item: those with the same member, endpoint and identifier. */
+/**
+ * Returns SQL that selects a value from all duplicates of a row in the table `ExternalActivityLedgerItem`: the rows with the same member,
+ * endpoint and identifier.
+ */
 const ofGroup = (value: string) => `(
   SELECT ${value} FROM ExternalActivityLedgerItem other
   WHERE other.memberId = item.memberId AND other.endpoint = item.endpoint AND other.identifier = item.identifier)`
@@ -50,7 +53,8 @@ export const externalSyncMigrations: Migration[] = [
        syncSuccess INTEGER NOT NULL, updated BIGINT NOT NULL, workoutId INTEGER NOT NULL)`,
   ),
   addMissing(1789689600000, 'ExternalActivityLedgerItem_Add_Endpoint', "endpoint VARCHAR NOT NULL DEFAULT 'legacy'"),
-  // Merges duplicate items: the first of each group takes over the values of the others, which are then deleted.
+  // The new index allows no duplicate rows. So the first row of each group of duplicates takes over the values of the others, which are
+  // then deleted.
   statements(
     1790640000000,
     'ExternalActivityLedgerItem_Add_MemberIdentifierUniqueIndex',

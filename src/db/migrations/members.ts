@@ -16,8 +16,8 @@ const memberTable = (referralCount = '') => `
   hasPairedDevices INTEGER NOT NULL DEFAULT 0, isOnboardingComplete INTEGER NOT NULL DEFAULT 1, genderId INTEGER, PRIMARY KEY (id)`
 
 /**
- * When the table of members is created anew, the gender isn't copied, because only the web service knows it. The earlier time makes the
- * sync fetch the member again.
+ * When the table of members is created anew, the gender isn't copied, because only the web service knows it. The time of the member's last
+ * change is set back a little, so that the sync fetches the member again.
  */
 const sources = { genderId: 'NULL', updated: 'updated - 1000' }
 

@@ -50,8 +50,8 @@ export class MigrationRunner {
   }
 
   /**
-   * Returns the migrations that the database still needs, in the order in which they run. `onlyBoth` leaves out those that only a member's
-   * computer needs.
+   * Returns the migrations that the database still needs, in the order in which they run. `onlyBoth` leaves out those that run only on
+   * members' computers: the database that is shipped with the application is built without them.
    */
   async pendingMigrations(connection: DbConnection, onlyBoth = false): Promise<Migration[]> {
     const executed = new Set((await this.getExecutedMigrations(connection)).map(identity))

@@ -19,7 +19,7 @@ export const tests: WorkoutPlan[] = [
       [60, 52, 'Ramp', 'It starts gently. Stay seated and keep an even cadence.'],
       ...Array.from({ length: 26 }, (_, minute): Step => [60, 58 + 6 * minute]),
     ],
-    // The part of this ramp test above 130 % of FTP doesn't count for the scoring: riders who get there have confirmed their FTP.
+    // The numbers for this test's effort, such as its TSS, leave out the part above 130 % of FTP, which few riders reach.
     scoredUpTo: 1140,
     cooldownTexts: { 5: 'That was a strong effort. Spin easily.', 120: 'Let your breathing calm down before you get off the bike.' },
   },

@@ -30,7 +30,9 @@ export interface WorkoutPlan {
    * `ftpMultiplier`.
    */
   test?: { interval: string; ftpMultiplier: number }
-  /** For workouts that few riders complete: the second from which on the ride doesn't count for the scoring any more. */
+  /**
+   * For workouts that few riders complete: the numbers for the workout's effort, such as its TSS, include only the seconds before this one.
+   */
   scoredUpTo?: number
   /** Texts that the rider sees in the optional cooldown after a ramp test. The keys are seconds since the cooldown began. */
   cooldownTexts?: Record<number, string>

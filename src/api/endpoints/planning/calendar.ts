@@ -51,8 +51,8 @@ export class CalendarRecurrencesEndpoint extends SyncEndpoint<WebRecord> {
   }
 
   /**
-   * Changes a series of repeated planned activities from one of its days on: the old series ends there, and a new one begins. Without
-   * `originalDate`, the change begins at the date of the series' template. If it begins at the first day, the old series is removed.
+   * Changes a series of repeated planned activities from the day `originalDate` on: the old series ends before it, and a new one begins.
+   * Without `originalDate`, that's the date of the activity that `series` repeats. If it's the first day, the old series is removed.
    */
   async putThisAndFuture(
     series: object,
