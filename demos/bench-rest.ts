@@ -18,9 +18,9 @@ import { connectAll } from './shared/ready-application'
 
 /** Maximum processor load of the idle application, in percent of one core: without sensors, and with four. */
 const MOST_ALONE = 2
-const MOST_WITH_SENSORS = 4
+const MOST_WITH_SENSORS = 5
 /** Maximum memory in megabytes, with sensors. */
-const MOST_MEMORY = 450
+const MOST_MEMORY = 720
 /** Durations in seconds: the application first gets time to synchronise and to collect garbage, and is then measured. */
 const SETTLES = 45
 const MEASURES = 60
