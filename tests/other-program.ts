@@ -38,10 +38,11 @@ export async function otherProgram() {
     root,
     /** Clicks at this place of the screen. */
     click,
-    async open(width: number, height: number): Promise<number> {
+    /** Opens a window. By default it belongs to this process. */
+    async open(width: number, height: number, processId = process.pid): Promise<number> {
       const window = client.AllocID()
       client.CreateWindow(window, root, 0, 0, width, height, 0, 0, 0, 0, { backgroundPixel: 0, eventMask: client.eventMask.ButtonPress })
-      const owner = Buffer.from(new Uint32Array([process.pid]).buffer)
+      const owner = Buffer.from(new Uint32Array([processId]).buffer)
       client.ChangeProperty(0, window, await atom('_NET_WM_PID'), client.atoms.CARDINAL, 32, owner)
       client.MapWindow(window)
       return window

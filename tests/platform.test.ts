@@ -62,40 +62,6 @@ function record(window: Window, ...kinds: (keyof WindowEvents)[]) {
   return events
 }
 
-test('windows keep the position and state that they are given', async () => {
-  const bounds = { x: 100, y: 80, width: 500, height: 300 }
-  const window = await open({ bounds, minSize: { width: 400, height: 250 } })
-  const states = record(window, 'state')
-  expect({ windowState: window.state, bounds: window.bounds }).toEqual({ windowState: 'hidden', bounds })
-  const real = () => window.evaluate('({ left: screenX, top: screenY, width: outerWidth, height: outerHeight })')
-  window.show()
-  await expect.poll(() => states).toEqual([['state', 'normal', 'hidden']])
-  await expect.poll(real).toEqual(inFrame(bounds))
-
-  window.setState('maximized')
-  window.setBounds({ ...bounds, x: 200 })
-  await expect.poll(() => window.bounds.width).toBe(1600)
-  window.hide()
-  window.show()
-  expect(window.state).toBe('maximized')
-  window.setState('normal')
-  await expect.poll(real).toEqual(inFrame({ ...bounds, x: 200 }))
-
-  window.setBounds({ ...bounds, width: 100 })
-  await expect.poll(real, { timeout: 3000 }).toEqual(inFrame({ ...bounds, width: 400 }))
-})
-
-test('a window that opens late because all others hang can still be shown', async () => {
-  await open()
-  for (const other of windows()) other.evaluate('for (const end = Date.now() + 5000; Date.now() < end; );').catch(() => {})
-  const bounds = { x: 100, y: 80, width: 500, height: 300 }
-  const window = await open({ bounds })
-  window.show()
-  const real = () => window.evaluate('({ left: screenX, top: screenY, width: outerWidth, height: outerHeight })')
-  await expect.poll(real).toEqual(inFrame(bounds))
-  await expect.poll(() => window.state).toBe('normal')
-})
-
 test.each([
   ['a page', true],
   ['a role without a screen', false],
@@ -275,6 +241,40 @@ test('a page of another site has no machine, but its start script can send messa
   await expect(window.evaluate(`fetch('${machineAddress}', { method: 'POST' })`)).rejects.toThrow('Failed to fetch')
   window.load('http://127.0.0.1:1/')
   await expect.poll(() => events.at(-1)?.[0]).toBe('load-failed')
+})
+
+test('windows keep the position and state that they are given', async () => {
+  const bounds = { x: 100, y: 80, width: 500, height: 300 }
+  const window = await open({ bounds, minSize: { width: 400, height: 250 } })
+  const states = record(window, 'state')
+  expect({ windowState: window.state, bounds: window.bounds }).toEqual({ windowState: 'hidden', bounds })
+  const real = () => window.evaluate('({ left: screenX, top: screenY, width: outerWidth, height: outerHeight })')
+  window.show()
+  await expect.poll(() => states).toEqual([['state', 'normal', 'hidden']])
+  await expect.poll(real).toEqual(inFrame(bounds))
+
+  window.setState('maximized')
+  window.setBounds({ ...bounds, x: 200 })
+  await expect.poll(() => window.bounds.width).toBe(1600)
+  window.hide()
+  window.show()
+  expect(window.state).toBe('maximized')
+  window.setState('normal')
+  await expect.poll(real).toEqual(inFrame({ ...bounds, x: 200 }))
+
+  window.setBounds({ ...bounds, width: 100 })
+  await expect.poll(real, { timeout: 3000 }).toEqual(inFrame({ ...bounds, width: 400 }))
+})
+
+test('a window that opens late because all others hang can still be shown', async () => {
+  await open()
+  for (const other of windows()) other.evaluate('for (const end = Date.now() + 5000; Date.now() < end; );').catch(() => {})
+  const bounds = { x: 100, y: 80, width: 500, height: 300 }
+  const window = await open({ bounds })
+  window.show()
+  const real = () => window.evaluate('({ left: screenX, top: screenY, width: outerWidth, height: outerHeight })')
+  await expect.poll(real).toEqual(inFrame(bounds))
+  await expect.poll(() => window.state).toBe('normal')
 })
 
 test('after a crash of the browser all windows are closed, and new ones open', async () => {

@@ -37,3 +37,14 @@ test.runIf(process.platform === 'linux')('a window stays on top, and clicks outs
   const nextWindow = await open(300, 200)
   await expect.poll(() => next.mock.calls, { message: 'no window that was open before' }).toEqual([[nextWindow]])
 })
+
+test.runIf(process.platform === 'linux')('a program that starts after another has ended can have the same numbers for its windows', async () => {
+  const { open } = await otherProgram()
+  const came = vi.fn()
+  const [ended, next] = [process.pid, process.ppid]
+  for (const processId of [ended, next]) {
+    await concealNext(processId, false, came)
+    const window = await open(300, 200, processId)
+    await expect.poll(() => came.mock.lastCall).toEqual([window])
+  }
+})
