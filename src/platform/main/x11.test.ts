@@ -38,10 +38,11 @@ test.runIf(process.platform === 'linux')('a window stays on top, and clicks outs
   await expect.poll(() => next.mock.calls, { message: 'no window that was open before' }).toEqual([[nextWindow]])
 })
 
-test.runIf(process.platform === 'linux')('a program that starts after another has ended can have the same numbers for its windows', async () => {
+test.runIf(process.platform === 'linux')('windows of a program can have the same numbers as those of one that has ended', async () => {
   const { open } = await otherProgram()
   const came = vi.fn()
-  const [ended, next] = [process.pid, process.ppid]
+  const ended = process.pid
+  const next = process.ppid
   for (const processId of [ended, next]) {
     await concealNext(processId, false, came)
     const window = await open(300, 200, processId)
