@@ -21,6 +21,8 @@ async function retry<T>(work: () => T): Promise<Awaited<T>> {
   }
 }
 
+const roleOf = (page: Page) => new URL(page.url()).search.slice(1)
+
 /** Starts and controls the built application, with a data folder of its own. The test library Playwright reads and clicks its pages. */
 export class TestApp {
   readonly folder = mkdtempSync(join(tmpdir(), 'glimmerfenn-'))
@@ -33,6 +35,8 @@ export class TestApp {
   command: readonly string[] = [process.execPath, 'dist/node/main.js']
   #process: ChildProcess | undefined
   #browser: Browser | undefined
+  /** Pages of the member who has signed out before the latest sign-in. Their windows may still be closing. */
+  #former: readonly Page[] = []
 
   /**
    * `service` is the web service for the application. `secrets` is the address of the D-Bus bus on which the application finds the system's
@@ -108,7 +112,7 @@ export class TestApp {
   page(role: string, text: string): Promise<Page> {
     return retry(async () => {
       for (const page of this.pages)
-        if (new URL(page.url()).search.slice(1) === role && (await page.getByText(text).isVisible())) return page
+        if (roleOf(page) === role && !this.#former.includes(page) && (await page.getByText(text).isVisible())) return page
       throw new Error(`No window of the role "${role}" shows "${text}"`)
     })
   }
@@ -125,6 +129,7 @@ export class TestApp {
   /** Fills in the form of the login window and sends it. */
   async logIn({ username, password }: { username: string; password: string } = demoMember) {
     const login = await this.page('login', 'Log In')
+    this.#former = this.pages.filter((page) => roleOf(page) === 'main')
     await login.getByLabel('Username').fill(username)
     await login.getByLabel('Password').fill(password)
     await login.getByRole('button', { name: 'Log In' }).click()
