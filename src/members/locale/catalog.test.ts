@@ -27,6 +27,8 @@ test('Texts have fixed ids and take values', () => {
     ['', undefined, ''],
   ]
   expect(cases.map(([id, values]) => translate(id, { ...values }))).toEqual(cases.map(([, , text]) => text))
+  defineMessages({ hello: 'Hello {name}' })
+  expect(translate('OVaF9k', { name: 'Ada' }), 'an id from another process').toBe('Hello Ada')
   expect(translate({ id: messages.rides, values: { count: 2, name: 'Bo' } }, { count: 1 })).toBe('2 rides with Bo')
 })
 

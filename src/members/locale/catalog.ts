@@ -22,16 +22,22 @@ interface TextInContext {
 /** Compiled texts by their id. */
 type Block = Record<string, CompiledMessage>
 
+/** A language that has been active since the start. */
+interface LoadedLanguage {
+  /** All translations. A text without one stays English. */
+  translation: Block
+  /** The texts that have been used since the start. */
+  texts: Block
+}
+
 /** Functions that return the translations of a language as JSON, by the path of the language's file. */
 const translations = import.meta.glob<() => string>('../../../locales/*.po', { eager: true, import: 'default' })
+/** The English texts that have been used since the start. */
 const english: Block = {}
-/** The translated texts of each language that has been active since the start. */
-const translated = new Map<string, Block>()
+const loaded = new Map<string, LoadedLanguage>()
+/** For each text that was defined but never used, a function that makes it known. */
+const unused = new Set<() => void>()
 const activeLanguage = createAtom('active language')
-
-/** Returns the texts in one language. A text without a translation stays English. */
-const inLanguage = (texts: Block, translation: Block): Block =>
-  Object.fromEntries(Object.entries(texts).map(([id, text]) => [id, translation[id] ?? text]))
 
 class Catalogue extends I18n {
   /**
@@ -40,10 +46,11 @@ class Catalogue extends I18n {
    */
   override activate(locale: string) {
     transaction(() => {
-      if (!translated.has(locale)) {
-        const translation = JSON.parse(translations[`../../../locales/${locale}.po`]?.() ?? '{}')
-        translated.set(locale, translation)
-        this.load(locale, inLanguage(english, translation))
+      if (!loaded.has(locale)) {
+        const translation: Block = JSON.parse(translations[`../../../locales/${locale}.po`]?.() ?? '{}')
+        const texts = Object.fromEntries(Object.entries(english).map(([id, text]) => [id, translation[id] ?? text]))
+        loaded.set(locale, { translation, texts })
+        this.load(locale, texts)
       }
       super.activate(locale)
     })
@@ -64,14 +71,29 @@ i18n.activate(Locale.English)
  * the texts for translators.
  */
 export function defineMessages<Key extends string | number>(texts: Record<Key, string | TextInContext>): Readonly<Record<Key, string>> {
-  const messages = Object.entries<string | TextInContext>(texts).map(([key, value]) => {
+  const ids = {} as Record<Key, string>
+  for (const [key, value] of Object.entries<string | TextInContext>(texts)) {
     const { text, context } = typeof value === 'string' ? { text: value, context: undefined } : value
-    return { key, id: generateMessageId(text, context), text: compileMessageOrThrow(text) }
-  })
-  const added: Block = Object.fromEntries(messages.map(({ id, text }) => [id, text]))
-  Object.assign(english, added)
-  i18n.load(Object.fromEntries([...translated].map(([locale, translation]) => [locale, inLanguage(added, translation)])))
-  return Object.fromEntries(messages.map(({ key, id }) => [key, id])) as Record<Key, string>
+    let id: string | undefined
+    // The id is computed when it's first needed. Windows would open later if they did that for all texts at their start.
+    const use = () => {
+      unused.delete(use)
+      id ??= add(text, context)
+      return id
+    }
+    unused.add(use)
+    Object.defineProperty(ids, key, { get: use, enumerable: true })
+  }
+  return ids
+}
+
+/** Makes a text known in all languages that are loaded, and returns its id. */
+function add(text: string, context: string | undefined): string {
+  const id = generateMessageId(text, context)
+  const compiled = compileMessageOrThrow(text)
+  english[id] = compiled
+  for (const { translation, texts } of loaded.values()) texts[id] = translation[id] ?? compiled
+  return id
 }
 
 /** Returns the language of the screens. Observers that call this run again when it changes. */
@@ -87,9 +109,17 @@ export function displayLanguage(): Locale {
 export function translate(message: string | MessageDescriptor, values?: MessageValues): string {
   activeLanguage.reportObserved()
   const { id, values: own = values } = typeof message === 'string' ? { id: message } : message
-  // Look only for the object's own keys: names that members have typed are passed here, too, and one may be "constructor".
-  if (!Object.hasOwn(i18n.messages, id)) return id
+  if (!isKnown(id)) return id
   const text = i18n._(id, own)
   const parts = i18n.messages[id]
   return Array.isArray(parts) && parts.some((part) => typeof part !== 'string') ? text.trim() : text
+}
+
+/** Whether this is the id of a text. Names that members have typed are passed here, too. */
+function isKnown(id: string): boolean {
+  // Looks only for the object's own keys, as a name may be "constructor".
+  const isUsed = () => Object.hasOwn(i18n.messages, id)
+  // The id may come from another process, while this one has only defined the text.
+  if (!isUsed() && /^[\w+/]{6}$/.test(id)) for (const use of unused) use()
+  return isUsed()
 }
