@@ -56,6 +56,7 @@ export class WindowManager {
     const window = createWindow(role, { bounds, minSize: minimumSize, background, args: windowArguments() })
     this.messageBus.attach(window)
     this.opens.emit(window)
+    if (role === 'login') window.prepare(isMaximized ? 'maximized' : 'normal')
     window.load()
     this.#followPlace(window)
     window.on('open', (url) => void this.#openOutside(url))

@@ -79,9 +79,11 @@ class App extends EventEmitter<AppEvents> {
     browser.webAddress = address
   }
 
-  /** Starts the Node process of a window ahead, as the window will open soon. `role` says what kind of window it is, such as "main". */
+  /** Prepares for a window that will open soon: starts its Node process and opens a blank page. `role` says what kind of window it is. */
   expectWindow(role: string) {
     expectPage(role, browser.pageOrigin)
+    // Errors are ignored, because the window then opens its page by itself.
+    browser.expectWindow().catch(() => {})
   }
 
   /** The language of the operating system, in the form that browsers use. */

@@ -93,6 +93,11 @@ export class Pane {
     void this.#settle()
   }
 
+  /** Must be called when another page has loaded in the window. A hidden window that was prepared waits until that page has drawn itself. */
+  loaded() {
+    if (this.#page && this.#isReady) this.#drawn = drawn(this.#page)
+  }
+
   setBounds(bounds: Rectangle) {
     this.#wantedBounds = bounds
     void this.#settle()

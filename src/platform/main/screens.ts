@@ -15,8 +15,8 @@ export async function screens(): Promise<Screen[]> {
     await browser.start()
     return look()
   }
-  // The browser may have been about to end, as its last window had closed. Then this fails, and the second try starts it again.
-  return startAndLook().catch(startAndLook)
+  // The browser may have been about to end, as its last window had closed. Then this fails, and the next try starts it again.
+  return look().catch(startAndLook).catch(startAndLook)
 }
 
 /** Calls `changed` when a screen was added, removed or changed. The browser doesn't report that by itself, so it's asked every second. */

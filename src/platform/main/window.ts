@@ -308,6 +308,7 @@ export class Window extends EventEmitter<WindowEvents> {
       this.#endFormer()
       // Clears the list of visited pages. Otherwise the user could go back to the blank page with which the window has opened.
       session.tell('Page.resetNavigationHistory')
+      this.#pane?.loaded()
       this.emit('ready')
     })
     session.on('Page.javascriptDialogOpening', ({ type }) => {
@@ -332,7 +333,7 @@ export class Window extends EventEmitter<WindowEvents> {
     void session.gone.then((reason) => this.#end(reason))
   }
 
-  async #navigate({ session }: ShownPage, address: string | undefined, startScript: string | undefined) {
+  async #navigate({ session, reports }: ShownPage, address: string | undefined, startScript: string | undefined) {
     if (this.#startScript) session.tell('Page.removeScriptToEvaluateOnNewDocument', { identifier: this.#startScript })
     this.#startScript = undefined
     if (startScript) {
@@ -344,6 +345,7 @@ export class Window extends EventEmitter<WindowEvents> {
     }
     const origin = browser.pageOrigin
     if (address) {
+      await reports
       if (this.#keepsPage) session.tell('Page.removeScriptToEvaluateOnNewDocument', { identifier: await this.#keepsPage })
       this.#keepsPage = undefined
       this.#document = undefined
@@ -351,8 +353,8 @@ export class Window extends EventEmitter<WindowEvents> {
       if (this.#views.length > 0) await session.send('Fetch.enable', { patterns: framedPages })
       else await session.send('Fetch.disable')
     } else {
-      await browser.allow(origin)
-      await session.send('Fetch.enable', { patterns: requestsOf(origin) })
+      browser.allow(origin)
+      session.tell('Fetch.enable', { patterns: requestsOf(origin) })
     }
     const url = address ?? `${origin}/?${this.role}`
     const { errorText } = await session.send('Page.navigate', { url })

@@ -33,7 +33,7 @@ async function connect() {
   // The page tells the number of its document when it connects. So an old page that is being replaced can't take the connection of the new
   // one.
   const document = window.document.querySelector<HTMLMetaElement>('meta[name=document]')?.content
-  const answer = await fetch(`/machine/${document}`, { method: 'POST' })
+  const answer = await fetch(`/machine/${document}`)
   if (!answer.ok) throw new Error('This page has no machine. Only pages that the application opened have one')
   const socket = new WebSocket(await answer.text())
   socket.binaryType = 'arraybuffer'
