@@ -41,10 +41,14 @@ const lost: SwitchChange = { lose: { path: 'v4/members', method: 'PUT' } }
 const failed: SwitchChange = { fail: { status: 500, path: 'v4/members', method: 'PUT' } }
 
 let id: number
+let tests = 0
 
-/** Before each test, this computer and the service have the same profile, last changed an hour ago. */
+/**
+ * Before each test, this computer and the service have the same profile, last changed an hour ago. Its last name is new each time: the
+ * service would take two equal profiles in one second for a repeated request, and ignore the second one.
+ */
 beforeEach(async () => {
-  await atService({ ...start, updated: ago(60) })
+  await atService({ ...start, lastName: `Test ${++tests}`, updated: ago(60) })
   if (id) await members.deleteById(id)
   id = (await sync()).id
 })
@@ -154,6 +158,8 @@ test.each<[string, Partial<MemberRow>, Partial<MemberRow>, SwitchChange, Partial
     { isSoundMuted: true, firstName: 'Al', wheelCircumference: 2100 },
   ],
   ['it is sent again if it never arrived', {}, { firstName: 'Bo' }, failed, { isSoundMuted: true, firstName: 'Bo' }],
+  ['it is also sent again if another computer has made one of its changes', {}, { isSoundMuted: true }, failed, { firstName: 'Jo' }],
+  ['turning it back here counts', { isSoundMuted: false }, { firstName: 'Al' }, lost, { isSoundMuted: false, firstName: 'Al' }],
 ])('After an upload without an answer, %s', async (_, ours, theirs, trouble, expected) => {
   await here({ isSoundMuted: true, firstName: 'Jo', updated: ago(9) })
   running().set(trouble)

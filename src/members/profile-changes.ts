@@ -29,11 +29,12 @@ const otherFields: readonly string[] = [
  * change wins.
  */
 export function changesFor(theirs: SyncedMember, ours: SyncedMember, { agreed, sent }: LastSync): Partial<SyncedMember> {
-  const before = sent && hasArrived(sent, agreed, theirs) ? sent : agreed
+  const isStored = sent !== undefined && hasArrived(sent, agreed, theirs)
   const isChanged = (field: keyof SyncedMember) => {
     // The web service sets the time of the last contact whenever it gets the profile. So this field is a reason to send the profile only
     // while the service has no such time: otherwise the member would be welcomed as a new one again.
     if (field === 'lastAppContact') return ours.lastAppContact !== null && theirs.lastAppContact === null
+    const before = sent && (isStored || isSame(field, sent, theirs)) ? sent : agreed
     if (isSame(field, ours, before) || isSame(field, ours, theirs)) return false
     const changed = sent && isSame(field, ours, sent) ? sent : ours
     return isSame(field, theirs, before) || isLater(changed.updated, theirs.updated)
@@ -43,13 +44,30 @@ export function changesFor(theirs: SyncedMember, ours: SyncedMember, { agreed, s
 }
 
 /**
- * Tells whether the web service has stored the profile that was sent. That's so if one of its changes is there, or if the service's profile
- * is newer but looks as before: then the changes have been undone since.
+ * Fields by which a sent profile is recognised at the web service. Other fields have few possible values, so another computer may have made
+ * the same change, such as to the time zone on a journey. An FTP or weight counts only together with the time of its change.
+ */
+const distinctiveFields: readonly (readonly (keyof SyncedMember)[])[] = [
+  ['firstName'],
+  ['lastName'],
+  ['email'],
+  ['dateOfBirth'],
+  ['ftp', 'ftpUpdated'],
+  ['weightKg', 'weightUpdated'],
+]
+
+/**
+ * Tells whether the web service has stored the profile that was sent. That's so if one of its distinctive changes is there, or if the
+ * service's profile is newer but looks as before: then the changes have been undone since.
  */
 function hasArrived(sent: SyncedMember, agreed: SyncedMember, theirs: SyncedMember): boolean {
+  if (isLater(sent.updated, theirs.updated)) return false
+  const shows = (fields: readonly (keyof SyncedMember)[]) =>
+    fields.some((field) => !isSame(field, sent, agreed)) && fields.every((field) => isSame(field, sent, theirs))
   const fields = (Object.keys(agreed) as (keyof SyncedMember)[]).filter((field) => field !== 'updated' && field !== 'lastAppContact')
-  const shows = (field: keyof SyncedMember) => !isSame(field, sent, agreed) && isSame(field, sent, theirs)
-  return fields.some(shows) || (isLater(theirs.updated, agreed.updated) && fields.every((field) => isSame(field, theirs, agreed)))
+  return (
+    distinctiveFields.some(shows) || (isLater(theirs.updated, agreed.updated) && fields.every((field) => isSame(field, theirs, agreed)))
+  )
 }
 
 /**
