@@ -11,7 +11,7 @@ import { SyncComputer } from '../src/sync/test-computer'
 import { startWebService, type WebService } from '../standins/web-service/server'
 import type { SwitchChange } from '../standins/web-service/switches'
 import { changeDay, repeat } from './storm/calendar'
-import { type Action, click, newRideIds, nextAction, numbersAtService, type Place, Recording, tables } from './storm/edits'
+import { type Action, click, newRideIds, nextAction, numbersAtService, type Place, Recording, tables, watchNotes } from './storm/edits'
 import { type Edit, faultsOf, History, wrongSeconds } from './storm/history'
 import { Machine, type Person } from './storm/machine'
 import { Profiles } from './storm/profiles'
@@ -107,6 +107,11 @@ class World {
       const visitor = computers[0].startProcess()
       this.#people.push({ name, member: (await visitor.startRun(name, name)).member })
       visitor.kill()
+    }
+    for (const computer of computers) {
+      const watcher = computer.startProcess()
+      await watchNotes(watcher.services.get(IDbConnection))
+      watcher.kill()
     }
     const [ann, ben] = this.#people as [Person, Person]
     this.#machines.push(

@@ -4,6 +4,7 @@ import { type DateTime, Duration } from 'luxon'
 import { FileSystem } from '../../src/core/files/file-system'
 import { TaggedLoggerFactory } from '../../src/core/logging/tagged-logger'
 import type { Services } from '../../src/core/services'
+import { type DbConnection, IDbConnection } from '../../src/db/connection'
 import type { TableShape } from '../../src/db/shapes'
 import { annotation } from '../../src/db/tables/annotations'
 import { member, memberSetting } from '../../src/db/tables/member'
@@ -102,13 +103,33 @@ async function freeRide({ window, random }: Place) {
   return free.length ? random.of(free) : undefined
 }
 
+/** Makes a computer's database record which notes of a ride each change has replaced. */
+export async function watchNotes(connection: DbConnection) {
+  await connection.executeStatement('CREATE TABLE replacedNotes (notes TEXT, replacedBy TEXT)')
+  await connection.executeStatement(`
+    CREATE TRIGGER notesReplaced AFTER UPDATE OF notes ON WorkoutRecord WHEN new.notes IS NOT old.notes
+    BEGIN INSERT INTO replacedNotes VALUES (old.notes, new.notes); END
+  `)
+}
+
+/**
+ * Finds the change on which this one was made. A window can't tell: its rides are a moment older than the database, where a sync may just
+ * have stored another computer's change. Returns undefined if the change wasn't written.
+ */
+async function baseInDatabase(window: Services, number: number): Promise<number | null | undefined> {
+  const sql = 'SELECT notes FROM replacedNotes WHERE replacedBy = ? ORDER BY rowid'
+  const [first] = await window.get(IDbConnection).readStatement(sql, [String(number)])
+  return first && numberIn(first.notes)
+}
+
 const editRide: Action = async (place, number) => {
   const ride = await freeRide(place)
   if (!ride) return 'has no ride to change'
-  const change = { number, base: numberIn(ride.notes), row: rowKey('ride', place.memberId, ride.id), isDeletion: false }
   await place.window.get(RideUpdates).updateWorkoutRecordAndImages(ride.id, { notes: String(number) }, true)
+  const base = await baseInDatabase(place.window, number)
   // Another computer may have deleted the ride a moment ago, and then nothing was changed.
-  return (await place.window.get(WorkoutRecordStore).findRow(ride.id)) ? change : `finds ride ${ride.id} gone`
+  if (base === undefined) return `finds ride ${ride.id} gone`
+  return { number, base, row: rowKey('ride', place.memberId, ride.id), isDeletion: false }
 }
 
 const deleteRide: Action = async (place, number) => {
@@ -212,9 +233,9 @@ export class Recording {
     const { workoutData } = await window.get(ActivityDataService).readData(this.rideId)
     const { data, figures } = riddenWith(workoutData.map(({ power }) => power!))
     const { rideId: id, memberId, powers } = this
-    const before = await window.get(WorkoutRecordStore).findRow(id)
     await window.get(RideStorage).complete({ id, memberId, updated, notes: String(number), ...figures }, data)
-    return { number, base: numberIn(before!.notes), row: rowKey('ride', memberId, id), isDeletion: false, powers }
+    const base = (await baseInDatabase(window, number)) ?? null
+    return { number, base, row: rowKey('ride', memberId, id), isDeletion: false, powers }
   }
 }
 
