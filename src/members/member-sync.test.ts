@@ -159,13 +159,14 @@ test.each<[string, Partial<MemberRow>, Partial<MemberRow>, SwitchChange, Partial
   ],
   ['it is sent again if it never arrived', {}, { firstName: 'Bo' }, failed, { isSoundMuted: true, firstName: 'Bo' }],
   ['it is also sent again if another computer has made one of its changes', {}, { isSoundMuted: true }, failed, { firstName: 'Jo' }],
+  ['it is also sent again if only an older change was made and undone there', {}, { updated: ago(30) }, failed, { firstName: 'Jo' }],
   ['turning it back here counts', { isSoundMuted: false }, { firstName: 'Al' }, lost, { isSoundMuted: false, firstName: 'Al' }],
 ])('After an upload without an answer, %s', async (_, ours, theirs, trouble, expected) => {
   await here({ isSoundMuted: true, firstName: 'Jo', updated: ago(9) })
   running().set(trouble)
   await expect(sync()).rejects.toThrow()
   running().set({ lose: null, fail: null })
-  await atService({ ...theirs, updated: ago(7) })
+  await atService({ updated: ago(7), ...theirs })
   if (Object.keys(ours).length) await here({ ...ours, updated: ago(5) })
   await sync()
   expect(await profile()).toMatchObject(expected)

@@ -58,16 +58,15 @@ const distinctiveFields: readonly (readonly (keyof SyncedMember)[])[] = [
 
 /**
  * Tells whether the web service has stored the profile that was sent. That's so if one of its distinctive changes is there, or if the
- * service's profile is newer but looks as before: then the changes have been undone since.
+ * service's profile is at least as new but looks as before: then the changes have been undone since.
  */
 function hasArrived(sent: SyncedMember, agreed: SyncedMember, theirs: SyncedMember): boolean {
-  if (isLater(sent.updated, theirs.updated)) return false
   const shows = (fields: readonly (keyof SyncedMember)[]) =>
     fields.some((field) => !isSame(field, sent, agreed)) && fields.every((field) => isSame(field, sent, theirs))
+  if (distinctiveFields.some(shows)) return true
   const fields = (Object.keys(agreed) as (keyof SyncedMember)[]).filter((field) => field !== 'updated' && field !== 'lastAppContact')
-  return (
-    distinctiveFields.some(shows) || (isLater(theirs.updated, agreed.updated) && fields.every((field) => isSame(field, theirs, agreed)))
-  )
+  const isNewer = isLater(theirs.updated, agreed.updated) && !isLater(sent.updated, theirs.updated)
+  return isNewer && fields.every((field) => isSame(field, theirs, agreed))
 }
 
 /**

@@ -113,8 +113,8 @@ export async function watchNotes(connection: DbConnection) {
 }
 
 /**
- * Finds the change on which this one was made. A window can't tell: its rides are a moment older than the database, where a sync may just
- * have stored another computer's change. Returns undefined if the change wasn't written.
+ * Finds the change on which this one was made. A window can't tell: its rides follow the database with a delay, so a sync may already have
+ * stored another computer's change there. Returns undefined if the change wasn't written.
  */
 async function baseInDatabase(window: Services, number: number): Promise<number | null | undefined> {
   const sql = 'SELECT notes FROM replacedNotes WHERE replacedBy = ? ORDER BY rowid'
