@@ -169,6 +169,9 @@ export async function startWebService({ port = 0, data, secure, log = () => {}, 
     },
   })
   const server: Server = secure ? createSecureServer(secure, listener) : createServer(listener)
+  // Milliseconds until an unused connection is closed. The default is 5 seconds. On a busy computer a test may stand still for longer, and
+  // its next request would get no answer, as its connection is just being closed.
+  server.keepAliveTimeout = 120_000
   server.on('upgrade', (request, socket, head) => {
     const [path = '', query = ''] = request.url!.split('?')
     const station = stationAt(path)
