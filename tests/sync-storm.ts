@@ -179,8 +179,11 @@ class World {
       await machine.idle()
     } else if (choice < 0.95) await this.#syncBadly(machine)
     else {
-      await machine.inTurn(() => this.#stopRecording(machine))
-      await machine.restartWorker(random.of(machine.people))
+      // Another member signs in only after the present one's changes are done. They would otherwise be sent with the wrong password.
+      await machine.inTurn(async () => {
+        await this.#stopRecording(machine)
+        await machine.restartWorker(random.of(machine.people))
+      })
     }
   }
 
