@@ -93,9 +93,13 @@ export class Pane {
     void this.#settle()
   }
 
-  /** Must be called when another page has loaded in the window. A hidden window that was prepared waits until that page has drawn itself. */
-  loaded() {
-    if (this.#page && this.#isReady) this.#drawn = drawn(this.#page)
+  /**
+   * Must be called when another page has loaded in the window. If the hidden window was prepared, it's shown once that page has drawn what
+   * its program shows. `program` completes when that has loaded.
+   */
+  loaded(program: Promise<void> | undefined) {
+    const page = this.#page
+    if (page && this.#isReady) this.#drawn = Promise.resolve(program).then(() => drawn(page))
   }
 
   setBounds(bounds: Rectangle) {
