@@ -18,9 +18,9 @@ import { connectAll } from './shared/ready-application'
 
 /** Maximum processor load of the idle application, in percent of one core: without sensors, and with four. */
 const MOST_ALONE = 2
-const MOST_WITH_SENSORS = 5
+const MOST_WITH_SENSORS = 4.5
 /** Maximum memory in megabytes, with sensors. */
-const MOST_MEMORY = 720
+const MOST_MEMORY = 700
 /** Durations in seconds: the application first gets time to synchronise and to collect garbage, and is then measured. */
 const SETTLES = 45
 const MEASURES = 60
@@ -61,7 +61,8 @@ const service = await startWebService()
 const simulation = new Simulation([], undefined, makers)
 const sensors = await startSimulation(0, simulation)
 mkdirSync(data)
-writeFileSync(join(data, 'endpoint.txt'), service.url)
+// The web service also delivers the page that the main window shows at first.
+for (const file of ['endpoint.txt', 'web-endpoint.txt']) writeFileSync(join(data, file), service.url)
 const radio = pathToFileURL(programPath('standin-radio')).href
 const env = { GF_DEVICES: 'V2', GF_RADIO: radio, GF_SIMULATOR: `${sensors.port}` }
 const application = spawnApplication(folder, { env })

@@ -7,11 +7,12 @@ import { compileMessageOrThrow } from '@lingui/message-utils/compileMessage'
 /** Reads and writes translation files (.po), in the form in which translators edit them. */
 export const translationFormat = formatter({ lineNumbers: false })
 
-const reader = fileURLToPath(new URL('../src/members/locale/read-now.ts', import.meta.url))
+/** Module whose function `readNow` reads a file of the application, for a page or for a Node process. @param {string} name */
+const reader = (name) => JSON.stringify(fileURLToPath(new URL(`../src/members/locale/${name}.ts`, import.meta.url)))
 
 /**
- * Vite plugin that turns an imported translation file into a function that loads its texts as JSON. Built pages read the file only
- * when that function is called: all languages together would delay every window.
+ * Vite plugin that turns an imported translation file into a function that loads its texts as JSON. Built programs read the file only
+ * when that function is called: all languages together would delay every window, and take 3 MB of memory in each Node process.
  * @returns {import('vite').Plugin}
  */
 export const translations = () => ({
@@ -20,9 +21,9 @@ export const translations = () => ({
     if (!path.endsWith('.po')) return
     const texts = await compiledOnce(path)
     const { config, mode } = this.environment
-    if (config.consumer !== 'client' || mode !== 'build') return `export default () => ${JSON.stringify(texts)}`
+    if (mode !== 'build') return `export default () => ${JSON.stringify(texts)}`
     const file = this.emitFile({ type: 'asset', name: `${basename(path, '.po')}.json`, source: texts })
-    return `import { readNow } from ${JSON.stringify(reader)}
+    return `import { readNow } from ${reader(config.consumer === 'client' ? 'read-now' : 'read-now-in-node')}
 export default () => readNow(import.meta.ROLLUP_FILE_URL_${file})`
   },
 })

@@ -15,6 +15,8 @@ import display, { inFrame } from './display'
 import { otherProgram } from './other-program'
 
 declare const machine: Machine
+/** Global object of the main window's page from which its services can be got by name. */
+declare const services: { get(name: symbol): any }
 
 const patience = { timeout: 60_000 }
 const { running } = serviceForTests()
@@ -62,6 +64,20 @@ test.runIf(process.platform === 'linux')(
     await expect.poll(() => app.window(main), patience).toMatchObject(inFrame({ x: 288, y: 116, width: 1024, height: 768 }))
   },
 )
+
+test('A dialog that opens while the main window becomes a strip is shown above it', async () => {
+  await publish({ type: MessageType.MinimalModeToggle, mode: 1 })
+  await main.evaluate(() => {
+    const modals = services.get(Symbol.for('ModalService'))
+    modals.setPlayerMode(1)
+    modals.openModal({ title: 'Still there?', primaryActionText: 'Yes', primaryAction: modals.closeModal })
+  })
+  const dialogs = await app.page('detachedModal', 'Still there?')
+  await expect.poll(() => app.window(dialogs), patience).toMatchObject({ windowState: 'normal' })
+  await dialogs.getByRole('button', { name: 'Yes' }).click()
+  await expect.poll(() => app.window(dialogs), patience).toMatchObject({ windowState: 'minimized' })
+  await publish({ type: MessageType.MinimalModeToggle, mode: 0 })
+})
 
 test('The sync worker restarts after a crash, and finishes its writes before the application ends', async () => {
   const [first] = workers()

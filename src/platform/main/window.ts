@@ -209,9 +209,10 @@ export class Window extends EventEmitter<WindowEvents> {
 
   /**
    * Runs code when the window's program has loaded, and returns its value. The code runs in the window's page or, if it has none, in its
-   * Node process.
+   * Node process. Fails if the window still waits for the promise `look.after`.
    */
   async evaluate(code: string): Promise<any> {
+    if (this.#isWaiting) throw new Error('The window is not open yet')
     await this.#loading
     await this.#document?.loaded
     if (!this.#page) return this.#document?.evaluate(code)

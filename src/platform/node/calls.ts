@@ -49,6 +49,11 @@ export type ToPage = {
 }
 
 export type ToDatabase = {
+  /**
+   * Kills this process soon after the process with this id has ended, even if the program in the main thread hangs. Otherwise it could keep
+   * the database locked until the computer is switched off.
+   */
+  endWith(processId: number): void
   sqlite(path: string): SqliteFile
 }
 

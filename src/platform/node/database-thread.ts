@@ -5,7 +5,7 @@ import { MessageChannel, type MessagePort, parentPort, Worker, workerData } from
 import { Link } from '../link'
 import type { Machine, SqliteFile } from '../machine'
 import { programPath } from '../programs'
-import type { FromDatabase, ToDatabase } from './calls'
+import { endLimit, type FromDatabase, type ToDatabase } from './calls'
 
 const program = programPath('sqlite-thread')
 
@@ -46,6 +46,16 @@ export function serveDatabases(open: (path: string, main: Pick<Machine, 'invoke'
   const main = linkOver(workerData, {})
   const files: SqliteFile[] = []
   const near: ToDatabase = {
+    endWith(processId) {
+      const timer = setInterval(() => {
+        try {
+          process.kill(processId, 0)
+        } catch {
+          clearInterval(timer)
+          setTimeout(() => process.kill(process.pid, 'SIGKILL'), endLimit)
+        }
+      }, 1000)
+    },
     sqlite(path) {
       const file = open(path, { invoke: (channel, ...args) => main.call('invoke', channel, args) })
       files.push(file)

@@ -1,7 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import type { AddressInfo } from 'node:net'
 import { runInThisContext } from 'node:vm'
-import { Worker } from 'node:worker_threads'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { Link } from '../link'
 import { type Machine, useMachine } from '../machine'
@@ -84,7 +83,7 @@ export async function serveDocument({ programs, members }: DocumentProgram) {
     const link = new Link<ToDatabase>(database.post, {})
     database.hear((text) => link.take(text))
     useMachine({ ...base, ...own, sqlite: (path) => link.call('sqlite', path) })
-    endWithMain()
+    link.tell('endWith', process.ppid)
     return runProgram(programs, channels).finally(toMain.loaded)
   }
 
@@ -118,21 +117,6 @@ export async function serveDocument({ programs, members }: DocumentProgram) {
       process.exit()
     })
   }
-}
-
-/**
- * Kills this process soon after the main process has ended, even if it hangs. Otherwise it could keep the database locked until the
- * computer is switched off. A separate thread checks that.
- */
-function endWithMain() {
-  const program = `setInterval(() => {
-    try {
-      process.kill(${process.ppid}, 0)
-    } catch {
-      setTimeout(() => process.kill(process.pid, 'SIGKILL'), ${endLimit})
-    }
-  }, 1000)`
-  new Worker(program, { eval: true }).unref()
 }
 
 /**
