@@ -53,6 +53,8 @@ export class Pane {
   /** The state, such as maximised, in which a hidden window will be shown next. Its page is to draw itself for that in advance. */
   #wantedReady: WindowState | undefined
   #isReady = false
+  /** Completes when the program of the window's page has loaded. */
+  #program: Promise<unknown> = Promise.resolve()
   /** Completes when the page of a hidden window has drawn itself in the size in which it will be shown. */
   #drawn: Promise<unknown> | undefined
 
@@ -94,12 +96,17 @@ export class Pane {
   }
 
   /**
-   * Must be called when another page has loaded in the window. If the hidden window was prepared, it's shown once that page has drawn what
-   * its program shows. `program` completes when that has loaded.
+   * Must be called when another page has loaded in the window. The window is shown once that page has drawn itself. `program` completes when
+   * the page's program has loaded.
    */
-  loaded(program: Promise<void> | undefined) {
-    const page = this.#page
-    if (page && this.#isReady) this.#drawn = Promise.resolve(program).then(() => drawn(page))
+  loaded(program: Promise<unknown>) {
+    this.#program = program
+    this.#drawn = this.#page && this.#isReady ? this.#draws(this.#page) : undefined
+  }
+
+  /** Completes when the page has drawn what its program shows. */
+  #draws(page: ShownPage) {
+    return this.#program.then(() => drawn(page))
   }
 
   setBounds(bounds: Rectangle) {
@@ -252,7 +259,7 @@ export class Pane {
       await this.#place(page, bounds)
       if (this.#wantedBounds === bounds) this.#wantedBounds = undefined
     }
-    this.#drawn = drawn(page)
+    this.#drawn = this.#draws(page)
   }
 
   /**
@@ -277,15 +284,19 @@ export class Pane {
     this.#isRevealed = true
     const { session, xWindow } = page
     if (!xWindow) return
-    await Promise.race([this.#drawn ?? drawn(page), delay(patience)])
+    const isLate = delay(patience)
+    await Promise.race([this.#program, isLate])
+    const isDrawn = Promise.race([this.#drawn ?? this.#draws(page), isLate])
     if (this.#wantsFocus)
       this.#onX(async (window) => {
         await xWindows().call('allowFocus', window)
         session.tell('Page.bringToFront')
         await xWindows().call('focused', window, patience)
       })
+    await isDrawn
     this.#onX((window) => xWindows().call('reveal', window))
     await this.#changes
+    void drawn(page).then(() => xWindows().tell('keepContent', xWindow))
     // The window manager may have moved the window to make room for its title bar and border.
     if (state === 'normal') await this.#place(page, this.bounds)
   }

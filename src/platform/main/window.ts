@@ -309,7 +309,7 @@ export class Window extends EventEmitter<WindowEvents> {
       this.#endFormer()
       // Clears the list of visited pages. Otherwise the user could go back to the blank page with which the window has opened.
       session.tell('Page.resetNavigationHistory')
-      this.#pane?.loaded(this.#document?.loaded)
+      this.#pane?.loaded(this.#document?.loaded ?? Promise.resolve())
       this.emit('ready')
     })
     session.on('Page.javascriptDialogOpening', ({ type }) => {
