@@ -49,7 +49,7 @@ export function answerRequests(page: ShownPage, host: PageHost) {
   page.session.on('Fetch.requestPaused', (request) => host.isInView(request) || void respond(page, host, request).catch(() => {}))
 }
 
-async function respond({ session, target, reports }: ShownPage, host: PageHost, paused: Paused) {
+async function respond({ session, target }: ShownPage, host: PageHost, paused: Paused) {
   const { request, requestId, resourceType, frameId } = paused
   const isAnswered = paused.responseStatusCode !== undefined || paused.responseErrorReason !== undefined
   if (isAnswered) return session.send('Fetch.continueRequest', { requestId })
@@ -64,7 +64,6 @@ async function respond({ session, target, reports }: ShownPage, host: PageHost, 
     console.error(`Nothing could be answered to ${request.url}: ${error}`)
     return undefined
   })
-  await reports
   const headers = {
     'Content-Type': file?.type ?? 'text/plain',
     'Cache-Control': 'no-store',

@@ -16,10 +16,6 @@ export interface ShownPage {
   readonly window: number
   /** Number by which the X server knows the page's window. `undefined` without an X server. */
   readonly xWindow: number | undefined
-  /**
-   * Completes when the browser reports the page's events. A page that comes before that, in place of the first one, would never report any.
-   */
-  readonly reports: Promise<unknown>
   /** The connection to a frame in the page. Events of the page name it by this id. */
   sessionOf(id: string): Session
   /** Must be called when a page inside this one tries to open a new window. That window is closed again unless `mayStay` is true. */
@@ -119,13 +115,15 @@ export class ShownPages {
       throw error
     }
     const { session, target, xWindow } = await attached
-    const reports = session.send('Page.enable').catch(() => {})
+    // The browser only reports events of this page after it has answered this command. If the page went to another address before that, it
+    // would report none, or never answer.
+    await session.send('Page.enable')
     session.tell('Runtime.evaluate', { expression: "document.title = 'GlimmerFenn'" })
     const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId: target })
     browser.tell('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } })
     const sessionOf = (id: string) => this.#chromium.session(id)
     const asksFor = (address: string, mayStay: boolean) => void this.#wanted.set(target, { address, mayStay })
-    const page = { session, browser, target, window: windowId, xWindow: await xWindow, reports, sessionOf, asksFor }
+    const page = { session, browser, target, window: windowId, xWindow: await xWindow, sessionOf, asksFor }
     this.#pages.add(page)
     void session.gone.then(() => {
       this.#pages.delete(page)

@@ -334,7 +334,7 @@ export class Window extends EventEmitter<WindowEvents> {
     void session.gone.then((reason) => this.#end(reason))
   }
 
-  async #navigate({ session, reports }: ShownPage, address: string | undefined, startScript: string | undefined) {
+  async #navigate({ session }: ShownPage, address: string | undefined, startScript: string | undefined) {
     if (this.#startScript) session.tell('Page.removeScriptToEvaluateOnNewDocument', { identifier: this.#startScript })
     this.#startScript = undefined
     if (startScript) {
@@ -346,7 +346,6 @@ export class Window extends EventEmitter<WindowEvents> {
     }
     const origin = browser.pageOrigin
     if (address) {
-      await reports
       if (this.#keepsPage) session.tell('Page.removeScriptToEvaluateOnNewDocument', { identifier: await this.#keepsPage })
       this.#keepsPage = undefined
       this.#document = undefined
