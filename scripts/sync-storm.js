@@ -2,6 +2,7 @@
 // die. --seed does a single run with this seed for the random numbers, otherwise there are many with different seeds. An odd seed gives the
 // same run each time. With an even one all computers work at once at the end, so a fault may take a few tries to show again.
 import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { availableParallelism } from 'node:os'
 import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
@@ -37,25 +38,29 @@ async function run(first) {
   process.exit()
 }
 
-/** @param {number} first */
+/**
+ * Divides the runs among several processes at a time. Each does only a few runs, as a process needs more and more memory.
+ * @param {number} first
+ */
 async function share(first) {
-  const size = Math.ceil(runs / availableParallelism())
+  const size = Math.min(25, Math.ceil(runs / availableParallelism()))
   const starts = Array.from({ length: Math.ceil(runs / size) }, (_, at) => at * size)
-  const parts = starts.map((start) => {
-    const args = ['--seed', `${first + start}`, '--runs', `${Math.min(size, runs - start)}`]
-    return spawn(process.execPath, [fileURLToPath(import.meta.url), ...args], { stdio: 'inherit' })
-  })
-  const codes = await Promise.all(
-    parts.map(
-      (part) =>
-        new Promise((resolve) =>
-          part.on('exit', (code) => {
-            if (code) for (const other of parts) other.kill()
-            resolve(code)
-          }),
-        ),
-    ),
-  )
-  if (codes.some((code) => code !== 0)) process.exit(1)
+  /** @type {Set<import('node:child_process').ChildProcess>} */
+  const parts = new Set()
+  let hasFailed = false
+  async function work() {
+    for (let start = starts.shift(); start !== undefined && !hasFailed; start = starts.shift()) {
+      const args = ['--seed', `${first + start}`, '--runs', `${Math.min(size, runs - start)}`]
+      const part = spawn(process.execPath, [fileURLToPath(import.meta.url), ...args], { stdio: 'inherit' })
+      parts.add(part)
+      const [code] = await once(part, 'exit')
+      parts.delete(part)
+      if (code === 0) continue
+      hasFailed = true
+      for (const other of parts) other.kill()
+    }
+  }
+  await Promise.all(Array.from({ length: availableParallelism() }, work))
+  if (hasFailed) process.exit(1)
   console.log(`${runs} runs from seed ${first} on: all equal`)
 }
