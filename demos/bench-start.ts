@@ -12,7 +12,7 @@ import { otherProgram } from '../tests/other-program'
 import { goFirst, inPage, logIn, portFile, spawnApplication, whenAtHome, whenShown } from './shared/application'
 
 const MOST_SIGN_IN = 2.4
-const MOST_MAIN = 2.3
+const MOST_MAIN = 2.1
 const ROUNDS = 7
 /**
  * The application hides the main window for so many milliseconds while the page draws itself, before the window replaces the login window.

@@ -18,7 +18,11 @@ import { startWebService } from '../standins/web-service/server'
 import display from '../tests/display'
 import { goFirst, inPage, logIn, openTools, press, spawnApplication, whenAtHome, whenShown } from './shared/application'
 
-const MOST = 5
+/**
+ * Highest time of a target in relation to that of bare bytes. In a minimised window, which draws nothing, bare bytes take only 0.6 ms, and
+ * the ratio is 6 to 7.
+ */
+const MOST = 8
 const MOST_MS = 250
 const ROUNDS = 300
 const EVERY_MS = 100

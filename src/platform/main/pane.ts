@@ -101,7 +101,8 @@ export class Pane {
    */
   loaded(program: Promise<unknown>) {
     this.#program = program
-    this.#drawn = this.#page && this.#isReady ? this.#draws(this.#page) : undefined
+    const page = this.#page
+    this.#drawn = page && this.#isReady ? program.then(() => frame(page)) : undefined
   }
 
   /** Completes when the page has drawn what its program shows. */
@@ -387,8 +388,11 @@ export class Pane {
 /**
  * Completes when the page has drawn itself. That takes two animation frames, because the first may have begun before the window changed.
  */
-function drawn({ session }: ShownPage) {
-  const expression = 'new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)))'
+const drawn = (page: ShownPage) => frame(page).then(() => frame(page))
+
+/** Completes when the page begins to draw itself. */
+function frame({ session }: ShownPage) {
+  const expression = 'new Promise(requestAnimationFrame)'
   return session.send('Runtime.evaluate', { expression, awaitPromise: true }).catch(() => undefined)
 }
 
