@@ -52,16 +52,17 @@ export class WindowManager {
   createWindow(role: 'login' | 'main'): Window {
     const isFirst = !(stateKey in this.#places)
     const { isMaximized, bounds } = placeFor(this.#places[stateKey], this.#screens)
+    const state = isMaximized ? 'maximized' : 'normal'
     const background = role === 'login' ? '#da291c' : '#252525'
     const window = createWindow(role, { bounds, minSize: minimumSize, background, args: windowArguments() })
     this.messageBus.attach(window)
     this.opens.emit(window)
-    if (role === 'login') window.prepare(isMaximized ? 'maximized' : 'normal')
+    if (role === 'login') window.prepare(state)
     window.load()
     this.#followPlace(window)
     window.on('open', (url) => void this.#openOutside(url))
     window.once('ready', () => {
-      if (role !== 'main') void showWindow(window, isMaximized ? 'maximized' : 'normal')
+      if (role === 'login') void showWindow(window, state)
       if (devToolsWanted(role)) void window.openDevTools()
       if (isFirst) this.saveState({ isMaximized, bounds })
     })

@@ -50,6 +50,7 @@ class Catalogue extends I18n {
         const translation: Block = JSON.parse(translations[`../../../locales/${locale}.po`]?.() ?? '{}')
         const texts = Object.fromEntries(Object.entries(english).map(([id, text]) => [id, translation[id] ?? text]))
         loaded.set(locale, { translation, texts })
+        // The library keeps this object itself, not a copy. So it also finds the texts that `add` writes there later.
         this.load(locale, texts)
       }
       super.activate(locale)

@@ -3,9 +3,9 @@ import { observer } from 'mobx-react-lite'
 import { type ComponentType, use, useEffect } from 'react'
 import { DeviceConnector } from '../../../devices/model/device-connector'
 import { DeviceDiscoveryModel } from '../../../devices/model/device-discovery-model'
-import { compareDevices } from '../../../devices/model/device-order'
 import type { DeviceViewModel } from '../../../devices/model/device-view-model'
 import { simulatedDeviceRoles } from '../../../devices/model/simulated/manager'
+import { compareDevicesForDisplay } from '../../../devices/protocols/display-order'
 import { DesktopDeviceService } from '../../../devices/transports/service/device-service-client'
 import { translate } from '../../../members/locale/catalog'
 import { MemberService } from '../../../members/member-service'
@@ -130,7 +130,7 @@ export const DeviceList = observer(({ calibrate = false }: DeviceListProps) => {
       </Empty>
     )
   }
-  const shown = discoveredDevices.filter((device) => !calibrate || canBeCalibrated(device)).sort(compareDevices)
+  const shown = discoveredDevices.filter((device) => !calibrate || canBeCalibrated(device)).sort(compareDevicesForDisplay)
   if (shown.length === 0) {
     return (
       <Empty>

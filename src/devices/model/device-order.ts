@@ -1,1 +1,0 @@
-export { compareDevicesForDisplay as compareDevices } from '../protocols/display-order'
