@@ -13,15 +13,16 @@ const reader = (name) => JSON.stringify(fileURLToPath(new URL(`../src/members/lo
 /**
  * Vite plugin that turns an imported translation file into a function that loads its texts as JSON. Built programs read the file only
  * when that function is called: all languages together would delay every window, and take 3 MB of memory in each Node process.
+ * @param {{ isInline?: boolean }} [options] With `isInline`, the texts are in the program itself.
  * @returns {import('vite').Plugin}
  */
-export const translations = () => ({
+export const translations = ({ isInline = false } = {}) => ({
   name: 'translations',
   async load(path) {
     if (!path.endsWith('.po')) return
     const texts = await compiledOnce(path)
     const { config, mode } = this.environment
-    if (mode !== 'build') return `export default () => ${JSON.stringify(texts)}`
+    if (isInline || mode !== 'build') return `export default () => ${JSON.stringify(texts)}`
     const file = this.emitFile({ type: 'asset', name: `${basename(path, '.po')}.json`, source: texts })
     return `import { readNow } from ${reader(config.consumer === 'client' ? 'read-now' : 'read-now-in-node')}
 export default () => readNow(import.meta.ROLLUP_FILE_URL_${file})`

@@ -23,6 +23,9 @@ async function retry<T>(work: () => T): Promise<Awaited<T>> {
 
 const roleOf = (page: Page) => new URL(page.url()).search.slice(1)
 
+/** Whether the page has drawn anything. One that is loaded in advance for the next window hasn't. */
+const hasContent = (page: Page) => page.evaluate(() => document.getElementById('root')?.hasChildNodes()).catch(() => false)
+
 /** Starts and controls the built application, with a data folder of its own. The test library Playwright reads and clicks its pages. */
 export class TestApp {
   readonly folder = mkdtempSync(join(tmpdir(), 'glimmerfenn-'))
@@ -36,7 +39,7 @@ export class TestApp {
   #process: ChildProcess | undefined
   #browser: Browser | undefined
   /** Pages of the member who has signed out before the latest sign-in. Their windows may still be closing. */
-  #former: readonly Page[] = []
+  #former: readonly (Page | undefined)[] = []
 
   /**
    * `service` is the web service for the application. `secrets` is the address of the D-Bus bus on which the application finds the system's
@@ -129,7 +132,8 @@ export class TestApp {
   /** Fills in the form of the login window and sends it. */
   async logIn({ username, password }: { username: string; password: string } = demoMember) {
     const login = await this.page('login', 'Log In')
-    this.#former = this.pages.filter((page) => roleOf(page) === 'main')
+    const formerOrNot = this.pages.map(async (page) => ((await hasContent(page)) ? page : undefined))
+    this.#former = (await Promise.all(formerOrNot)).filter((page) => page && roleOf(page) === 'main')
     await login.getByLabel('Username').fill(username)
     await login.getByLabel('Password').fill(password)
     await login.getByRole('button', { name: 'Log In' }).click()

@@ -1,15 +1,13 @@
 import { dirname, join } from 'node:path'
-import Database from 'better-sqlite3'
 import { config } from '../core/config'
 import { describeErrorMessage } from '../core/logging/errors'
 import { logFolder } from '../core/logging/log-files'
-import { fullLocale } from '../core/system-info'
-import { Locale } from '../enums/member'
 import { i18n, translate } from '../members/locale/catalog'
 import { app } from '../platform/main/app'
 import { MissingBrowser } from '../platform/main/browser'
 import { RunsSilently } from '../platform/main/lock'
 import { messages } from './messages'
+import { startLanguage } from './start-language'
 
 /** Shows the message that the disk is almost full. Resolves when the user has closed it. */
 export async function tellAlmostFullDisk(dataDirectory: string) {
@@ -45,27 +43,5 @@ function adviceFor(error: any): string | undefined {
 }
 
 function activateLanguage(dataDirectory: string) {
-  i18n.activate(lastLanguage(dataDirectory) ?? systemLanguage())
-}
-
-const isLocale = (code: unknown): code is Locale => Object.values<unknown>(Locale).includes(code)
-
-/**
- * Language that the application had when it last ran. Undefined if the database can't be read, which may be why the application can't
- * start.
- */
-function lastLanguage(dataDirectory: string): Locale | undefined {
-  try {
-    const database = new Database(join(dataDirectory, 'container.sqlite'), { readonly: true, fileMustExist: true })
-    const value = database.prepare("SELECT value FROM GlobalSetting WHERE id = 'last-used-locale'").pluck().get()
-    database.close()
-    return isLocale(value) ? value : undefined
-  } catch {
-    return undefined
-  }
-}
-
-function systemLanguage(): Locale {
-  const language = fullLocale(app.locale())
-  return isLocale(language) ? language : Locale.English
+  i18n.activate(startLanguage(join(dataDirectory, 'container.sqlite')))
 }

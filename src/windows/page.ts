@@ -14,14 +14,30 @@ const windowPrograms: Record<string, () => Promise<WindowProgram>> = {
 
 const role = location.search.slice(1)
 showLoader()
+const isDrawn = firstFrame()
 // Loads the window's code while the page still connects to its Node process. Errors are ignored here: they occur again when the window
 // starts, which reports them.
-void import('./start-window').then(() => windowPrograms[role]?.()).catch(() => {})
+void isDrawn
+  .then(() => import('./start-window'))
+  .then(() => windowPrograms[role]?.())
+  .catch(() => {})
 void startPage({
   /** A program that does nothing. The window only runs code that is passed to `Window.evaluate`. */
   blank: async () => {},
-  ...Object.fromEntries(Object.entries(windowPrograms).map(([name, load]) => [name, () => loadWindow(load)])),
+  ...Object.fromEntries(Object.entries(windowPrograms).map(([name, load]) => [name, () => isDrawn.then(() => loadWindow(load))])),
 })
+
+/**
+ * Waits until the page has drawn the content that it already has. The window's code would delay that. Doesn't wait for long, as a hidden
+ * page isn't drawn.
+ */
+async function firstFrame() {
+  if (!document.getElementById('root')?.hasChildNodes()) return
+  await new Promise((resolve) => {
+    new PerformanceObserver(resolve).observe({ type: 'paint', buffered: true })
+    setTimeout(resolve, 100)
+  })
+}
 
 /**
  * Shows a rotating circle in windows that become visible before they have content. The login window and the main window don't need it, as
@@ -32,6 +48,6 @@ function showLoader() {
   if (delay === undefined) return
   setTimeout(() => {
     const loader = document.getElementById('loader-container')
-    if (loader) loader.style.display = 'flex'
+    if (loader && !document.getElementById('root')?.hasChildNodes()) loader.style.display = 'flex'
   }, delay)
 }

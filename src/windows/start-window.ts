@@ -42,6 +42,8 @@ export async function startWindow(load: () => Promise<WindowProgram>) {
     await program.show?.()
     if (hasScreen) document.getElementById('loader-container')?.remove()
   } catch (error) {
+    // Removes the page's first frame, whose form would never answer.
+    globalThis.document?.getElementById('root')?.replaceChildren()
     console.error('Renderer startup failed', error)
     // The error goes to the log file, not only to the console: members can send their log file to support.
     logUnhandled(new DefaultLogger(machine.role), 'Renderer startup failed', error)

@@ -9,6 +9,7 @@ import { SimpleEmitter } from '../../core/simple-emitter'
 import type { app } from '../../platform/main/app'
 import type { Screen } from '../../platform/main/screens'
 import { createWindow, type Rectangle, type Window } from '../../platform/main/window'
+import { startLanguage } from '../start-language'
 import { defaultPlace, minimumSize, placeFor, primaryOf, screenOf, type WindowPlace } from './placement'
 import { showWindow } from './reveal'
 import { windowArguments } from './window-arguments'
@@ -54,7 +55,9 @@ export class WindowManager {
     const { isMaximized, bounds } = placeFor(this.#places[stateKey], this.#screens)
     const state = isMaximized ? 'maximized' : 'normal'
     const background = role === 'login' ? '#da291c' : '#252525'
-    const window = createWindow(role, { bounds, minSize: minimumSize, background, args: windowArguments() })
+    const firstFrame =
+      role === 'login' ? `sign-in/${startLanguage(this.fileSystem.resolveSync('container.sqlite', false))}.html` : undefined
+    const window = createWindow(role, { bounds, minSize: minimumSize, background, firstFrame, args: windowArguments() })
     this.messageBus.attach(window)
     this.opens.emit(window)
     if (role === 'login') window.prepare(state)

@@ -12,6 +12,7 @@ import { expectPage } from './document'
 import { beforeLink, openExternal, registerScheme } from './links'
 import { browserLocale } from './locale'
 import { takeLock } from './lock'
+import { loadAhead } from './page-ahead'
 import { power } from './power'
 import { screens, watchScreens } from './screens'
 import { watchSleep } from './sleep'
@@ -79,11 +80,11 @@ class App extends EventEmitter<AppEvents> {
     browser.webAddress = address
   }
 
-  /** Prepares for a window that will open soon: starts its Node process and opens a blank page. `role` says what kind of window it is. */
+  /** Prepares for a window that will open soon: starts its Node process and loads its code. `role` says what kind of window it is. */
   expectWindow(role: string) {
     expectPage(role, browser.pageOrigin)
     // Errors are ignored, because the window then opens its page by itself.
-    browser.expectWindow().catch(() => {})
+    browser.expectWindow((page) => loadAhead(page, role)).catch(() => {})
   }
 
   /** The language of the operating system, in the form that browsers use. */

@@ -7,6 +7,9 @@ import { type Document, ipc } from './ipc'
 
 let count = 0
 
+/** Returns a number that no document has yet. */
+export const nextDocument = () => ++count
+
 /**
  * Node processes that were started before their pages, by the window's role and the page's address. Their messages are kept until the
  * page's document exists.
@@ -36,7 +39,6 @@ function takeProcess(role: string, pageOrigin: string) {
 
 /** A document, as the main process sees it. Starts the document's Node process and exchanges messages with it. */
 export class DocumentProcess extends EventEmitter<{ ended: [] }> implements Document {
-  readonly id = ++count
   /** Address of the WebSocket by which the page connects to its Node process. It works only once. */
   readonly address: Promise<string>
   /** Completes when the window's program has loaded in this document, or when it can't load any more. */
@@ -53,6 +55,7 @@ export class DocumentProcess extends EventEmitter<{ ended: [] }> implements Docu
     readonly window: Document['window'],
     args: readonly string[],
     pageOrigin = '',
+    readonly id = nextDocument(),
   ) {
     super()
     const child = takeProcess(window.role, pageOrigin)

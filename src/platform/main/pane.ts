@@ -97,12 +97,12 @@ export class Pane {
 
   /**
    * Must be called when another page has loaded in the window. The window is shown once that page has drawn itself. `program` completes when
-   * the page's program has loaded.
+   * the page's program has loaded. It's left out if the page has content without it.
    */
-  loaded(program: Promise<unknown>) {
-    this.#program = program
+  loaded(program?: Promise<unknown>) {
+    this.#program = program ?? Promise.resolve()
     const page = this.#page
-    this.#drawn = page && this.#isReady ? program.then(() => frame(page)) : undefined
+    this.#drawn = page && this.#isReady ? this.#draws(page) : undefined
   }
 
   /** Completes when the page has drawn what its program shows. */
@@ -156,7 +156,8 @@ export class Pane {
     await this.#follow(page)
     this.#settling = true
     if (!this.#wantedBounds) this.#bounds = (await this.#ask(page)).bounds
-    await this.#reach(page, 'hidden')
+    // A window that is to draw itself in advance must not be minimised. The X server already keeps it invisible.
+    if (!page.xWindow || !this.#wantedReady) await this.#reach(page, 'hidden')
     this.#know('hidden')
     this.#settling = false
     await this.#settle()

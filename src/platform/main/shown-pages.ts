@@ -120,10 +120,11 @@ export class ShownPages {
     await session.send('Page.enable')
     session.tell('Runtime.evaluate', { expression: "document.title = 'GlimmerFenn'" })
     const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId: target })
-    browser.tell('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } })
     const sessionOf = (id: string) => this.#chromium.session(id)
     const asksFor = (address: string, mayStay: boolean) => void this.#wanted.set(target, { address, mayStay })
     const page = { session, browser, target, window: windowId, xWindow: await xWindow, sessionOf, asksFor }
+    // Only an X server can make the window invisible. On other systems it's hidden by minimising it.
+    if (!page.xWindow) minimise(page)
     this.#pages.add(page)
     void session.gone.then(() => {
       this.#pages.delete(page)
@@ -180,3 +181,6 @@ async function inTime(coming: XWindow): Promise<number | undefined> {
   if (coming && !window) void coming.window.then((late) => xWindows().tell('reveal', late))
   return window ?? undefined
 }
+
+export const minimise = ({ browser, window }: ShownPage) =>
+  browser.tell('Browser.setWindowBounds', { windowId: window, bounds: { windowState: 'minimized' } })

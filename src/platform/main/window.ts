@@ -1,8 +1,10 @@
 import { EventEmitter, once } from 'node:events'
 import { keepPage } from '../page/keep-page'
 import { browser } from './browser'
+import type { Session } from './chromium'
 import { DocumentProcess, expectPage } from './document'
 import type { Document } from './ipc'
+import { takeAhead } from './page-ahead'
 import { answerRequests, requestsOf } from './page-requests'
 import { Pane } from './pane'
 import { isOurs, type ShownPage } from './shown-pages'
@@ -30,6 +32,8 @@ export interface WindowLook {
   background?: string
   /** If given, the window opens only when this promise has completed. Calls of its methods before that take effect then. */
   after?: Promise<unknown>
+  /** HTML file in `dist/page` with what the page shows until its program has loaded. The window can then be shown at once. */
+  firstFrame?: string
   /** Arguments for the window's program, which finds them in `machine.args`. */
   args?: readonly string[]
 }
@@ -91,6 +95,7 @@ export class Window extends EventEmitter<WindowEvents> {
   readonly id = ++count
   readonly role: string
   readonly #args: readonly string[]
+  readonly #firstFrame: string | undefined
   readonly #background: { r: number; g: number; b: number }
   /** The window's page. `undefined` for a window that only has a Node process. */
   readonly #page: Promise<ShownPage> | undefined
@@ -101,6 +106,8 @@ export class Window extends EventEmitter<WindowEvents> {
   readonly #views: (View | Site)[] = []
   #loading: Promise<void> | undefined
   #hasNavigated = false
+  /** Whether the page already has content, although its program hasn't loaded yet. */
+  #hasFirstFrame = false
   /** True while the window isn't opened yet because it waits for the promise `look.after`. */
   #isWaiting = false
   #keepsPage: Promise<string> | undefined
@@ -113,6 +120,7 @@ export class Window extends EventEmitter<WindowEvents> {
     super()
     this.role = role
     this.#args = look.args ?? []
+    this.#firstFrame = look.firstFrame
     const [r, g, b] = Buffer.from((look.background ?? '#252525').slice(1), 'hex')
     this.#background = { r: r!, g: g!, b: b! }
     open.add(this)
@@ -296,6 +304,7 @@ export class Window extends EventEmitter<WindowEvents> {
   #watch(page: ShownPage) {
     const { session } = page
     answerRequests(page, {
+      firstFrame: this.#firstFrame,
       begin: () => this.#begin(browser.pageOrigin).id,
       machineOf: async (document) => (document === this.#document?.id ? this.#document.address : undefined),
       left: (url) => this.emit('open', url),
@@ -303,13 +312,12 @@ export class Window extends EventEmitter<WindowEvents> {
     })
     session.on('Page.windowOpen', ({ url }) => isOurs(url) || this.emit('open', url))
     session.on('Page.frameRequestedNavigation', ({ disposition, url }) => disposition !== 'currentTab' && this.emit('open', url))
-    session.on('Page.loadEventFired', () => {
-      // Each window opens with a blank page, which the browser also reports as loaded. That doesn't count.
-      if (!this.#hasNavigated) return
-      this.#endFormer()
-      // Clears the list of visited pages. Otherwise the user could go back to the blank page with which the window has opened.
-      session.tell('Page.resetNavigationHistory')
-      this.#pane?.loaded(this.#document?.loaded ?? Promise.resolve())
+    // Each window opens with a blank page, which the browser also reports as loaded. That doesn't count.
+    session.on('Page.loadEventFired', () => this.#hasNavigated && this.#hasLoaded(session))
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (!this.#firstFrame || frame.parentId || !frame.url.startsWith(browser.pageOrigin)) return
+      this.#hasFirstFrame = true
+      this.#pane?.loaded()
       this.emit('ready')
     })
     session.on('Page.javascriptDialogOpening', ({ type }) => {
@@ -334,7 +342,26 @@ export class Window extends EventEmitter<WindowEvents> {
     void session.gone.then((reason) => this.#end(reason))
   }
 
-  async #navigate({ session }: ShownPage, address: string | undefined, startScript: string | undefined) {
+  #hasLoaded(session: Session) {
+    this.#endFormer()
+    // Clears the list of visited pages. Otherwise the user could go back to the blank page with which the window has opened.
+    session.tell('Page.resetNavigationHistory')
+    if (this.#hasFirstFrame) return
+    this.#pane?.loaded(this.#document?.loaded)
+    this.emit('ready')
+  }
+
+  async #navigate(page: ShownPage, address: string | undefined, startScript: string | undefined) {
+    const { session } = page
+    const ahead = takeAhead(page, this.role)
+    if (ahead && !address) {
+      // The page has already loaded, and only waits for its Node process.
+      ahead.connect(this.#begin(browser.pageOrigin, ahead.document).address)
+      await ahead.loaded
+      this.#hasNavigated = true
+      this.#hasLoaded(session)
+      return
+    }
     if (this.#startScript) session.tell('Page.removeScriptToEvaluateOnNewDocument', { identifier: this.#startScript })
     this.#startScript = undefined
     if (startScript) {
@@ -363,8 +390,9 @@ export class Window extends EventEmitter<WindowEvents> {
   }
 
   /** Creates the document for a page that begins to load, and starts its Node process. */
-  #begin(pageOrigin?: string): DocumentProcess {
-    const document = new DocumentProcess(this, this.#args, pageOrigin)
+  #begin(pageOrigin?: string, id?: number): DocumentProcess {
+    this.#hasFirstFrame = false
+    const document = new DocumentProcess(this, this.#args, pageOrigin, id)
     if (!this.#page) this.#endFormer()
     this.#document = document
     this.#documents.add(document)

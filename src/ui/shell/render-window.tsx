@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react'
-import { createRoot } from 'react-dom/client'
+import { createRoot, hydrateRoot } from 'react-dom/client'
 import { TaggedLoggerFactory } from '../../core/logging/tagged-logger'
 import { getContainer } from '../../core/services'
 import { ModalStoreHost } from '../kit/modal/modal-store-host'
@@ -15,8 +15,16 @@ import { NotificationBanner } from './banner'
 import { NavigationHistory } from './navigation-history'
 import { ServiceModal } from './service-modal/service-modal'
 
-/** Renders the screens of a window, inside the React contexts that they need. */
-export const renderWindow = (screens?: ReactNode) => createRoot(document.getElementById('root')!).render(<WindowRoot>{screens}</WindowRoot>)
+/**
+ * Renders the screens of a window, inside the React contexts that they need. If the page already has its first frame, React goes on with
+ * its elements, so that the member can keep typing in them.
+ */
+export function renderWindow(screens?: ReactNode) {
+  const root = document.getElementById('root')!
+  const content = <WindowRoot>{screens}</WindowRoot>
+  if (root.hasChildNodes()) hydrateRoot(root, content)
+  else createRoot(root).render(content)
+}
 
 function WindowRoot({ children }: { children?: ReactNode }) {
   const [theme, setTheme] = useState(ThemeMode.Dark)

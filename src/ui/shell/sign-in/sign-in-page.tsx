@@ -21,7 +21,9 @@ import { messages } from './messages'
 import type { SignInViewModel } from './sign-in-view-model'
 
 export interface SignInPageProps {
-  viewModel: SignInViewModel
+  viewModel: Pick<SignInViewModel, 'username' | 'password' | 'errorMessage' | 'loadingMessages' | 'isBusy' | 'loggingIn' | 'logIn'> & {
+    updateModel(field: 'username' | 'password', value: string): unknown
+  }
   links: Pick<DesktopLinkProvider, 'forgotUsernameUrl' | 'resetPasswordUrl' | 'signupUrl'>
   systemInfo: Pick<SystemInfoProvider, 'isUnsupportedOs' | 'displayableVersion'>
 }
@@ -31,6 +33,24 @@ export const SignInPage = observer((props: SignInPageProps) => {
   if (!props.viewModel.isBusy || !isSettled) return <SignInForm {...props} />
   return <LoadingOverlay loadingMessages={props.viewModel.loadingMessages} />
 })
+
+const noAddress = () => ''
+
+/** The page as it looks before its program has loaded. */
+export const emptySignInPage: SignInPageProps = {
+  viewModel: {
+    username: '',
+    password: '',
+    errorMessage: '',
+    loadingMessages: [],
+    isBusy: false,
+    loggingIn: false,
+    updateModel() {},
+    logIn() {},
+  },
+  links: { forgotUsernameUrl: noAddress, resetPasswordUrl: noAddress, signupUrl: noAddress },
+  systemInfo: { isUnsupportedOs: false, displayableVersion: '' },
+}
 
 /**
  * Returns true after a quarter of a second. The form fades in only then, as most members are signed in with stored credentials and needn't

@@ -1,0 +1,29 @@
+import Database from 'better-sqlite3'
+import { fullLocale } from '../core/system-info'
+import { Locale } from '../enums/member'
+import { app } from '../platform/main/app'
+
+/** The language in which the application starts: that of its last run or, if there was none, the system's. */
+export const startLanguage = (databaseFile: string): Locale => lastLanguage(databaseFile) ?? systemLanguage()
+
+const isLocale = (code: unknown): code is Locale => Object.values<unknown>(Locale).includes(code)
+
+/**
+ * Language that the application had when it last ran. Undefined if the database can't be read, which may be why the application can't
+ * start.
+ */
+function lastLanguage(databaseFile: string): Locale | undefined {
+  try {
+    const database = new Database(databaseFile, { readonly: true, fileMustExist: true })
+    const value = database.prepare("SELECT value FROM GlobalSetting WHERE id = 'last-used-locale'").pluck().get()
+    database.close()
+    return isLocale(value) ? value : undefined
+  } catch {
+    return undefined
+  }
+}
+
+function systemLanguage(): Locale {
+  const language = fullLocale(app.locale())
+  return isLocale(language) ? language : Locale.English
+}

@@ -1,0 +1,46 @@
+import { once } from 'node:events'
+import { browser } from './browser'
+import { nextDocument } from './document'
+import { answerRequests, requestsOf } from './page-requests'
+import type { ShownPage } from './shown-pages'
+
+/** A page that loads a window's code before the window is created. Its program starts when the page is connected. */
+interface PageAhead {
+  readonly role: string
+  /** Number of the document to which the page belongs. Undefined until the browser has requested the page. */
+  document?: number
+  /** Completes when the page has loaded. */
+  readonly loaded: Promise<unknown>
+  /** Gives the page the address of its Node process. */
+  connect(address: Promise<string>): void
+}
+
+const pages = new WeakMap<ShownPage, PageAhead>()
+
+/** Loads the code for a window of this role in a hidden page that no window uses yet. */
+export function loadAhead(page: ShownPage, role: string) {
+  const { session } = page
+  const origin = browser.pageOrigin
+  let connect!: PageAhead['connect']
+  const address = new Promise<string>((resolve) => (connect = resolve))
+  const ahead: PageAhead = { role, loaded: once(session, 'Page.loadEventFired'), connect }
+  pages.set(page, ahead)
+  const begin = () => {
+    ahead.document = nextDocument()
+    return ahead.document
+  }
+  answerRequests(page, { begin, machineOf: () => address, left() {}, isInView: () => false })
+  browser.allow(origin)
+  session.tell('Fetch.enable', { patterns: requestsOf(origin) })
+  session.tell('Page.navigate', { url: `${origin}/?${role}` })
+}
+
+/**
+ * Returns what the page has loaded in advance, if that is for a window of this role. If the page has only just begun to load, nothing is
+ * returned, and the window must load it again.
+ */
+export function takeAhead(page: ShownPage, role: string): Required<PageAhead> | undefined {
+  const ahead = pages.get(page)
+  pages.delete(page)
+  return ahead?.document && ahead.role === role ? (ahead as Required<PageAhead>) : undefined
+}
