@@ -104,8 +104,12 @@ export default defineConfig({
         chunkSizeWarningLimit: 2000,
         // The licence texts of fonts, symbols and libraries have to be passed on with them.
         license: { fileName: 'licenses.md' },
-        // Silences warnings about "use client" in libraries, which concerns only applications that are rendered on a server.
-        rolldownOptions: { checks: { moduleLevelDirective: false } },
+        rolldownOptions: {
+          // Silences warnings about "use client" in libraries, which concerns only applications that are rendered on a server.
+          checks: { moduleLevelDirective: false },
+          // Escapes all other characters. A single one would double the memory that the browser needs for the text of a whole script.
+          output: { minify: { codegen: { asciiOnly: true } } },
+        },
       },
     },
     node: {

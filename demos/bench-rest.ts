@@ -19,8 +19,8 @@ import { connectAll } from './shared/ready-application'
 /** Maximum processor load of the idle application, in percent of one core: without sensors, and with four. */
 const MOST_ALONE = 2
 const MOST_WITH_SENSORS = 4.5
-/** Maximum memory in megabytes, with sensors. */
-const MOST_MEMORY = 700
+/** Maximum memory in megabytes, with sensors. Another running browser makes it seem up to 150 MB less, as both share their program. */
+const MOST_MEMORY = 650
 /** Durations in seconds: the application first gets time to synchronise and to collect garbage, and is then measured. */
 const SETTLES = 45
 const MEASURES = 60
@@ -61,8 +61,9 @@ const service = await startWebService()
 const simulation = new Simulation([], undefined, makers)
 const sensors = await startSimulation(0, simulation)
 mkdirSync(data)
-// The web service also delivers the page that the main window shows at first.
-for (const file of ['endpoint.txt', 'web-endpoint.txt']) writeFileSync(join(data, file), service.url)
+writeFileSync(join(data, 'endpoint.txt'), service.url)
+// The web service also delivers the page that the main window shows at first. The application accepts any port for it only on `localhost`.
+writeFileSync(join(data, 'web-endpoint.txt'), service.url.replace('127.0.0.1', 'localhost'))
 const radio = pathToFileURL(programPath('standin-radio')).href
 const env = { GF_DEVICES: 'V2', GF_RADIO: radio, GF_SIMULATOR: `${sensors.port}` }
 const application = spawnApplication(folder, { env })

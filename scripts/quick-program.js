@@ -15,7 +15,17 @@ export const quickProgram = (name, file, outDir = 'dist/node') => ({
     emptyOutDir: false,
     license: { fileName: `${name}.licenses.md` },
     ssr: true,
-    rolldownOptions: { output: { entryFileNames: '[name].js', chunkFileNames: `${name}.[name].js` }, input: { [name]: file } },
+    rolldownOptions: {
+      output: {
+        entryFileNames: '[name].js',
+        chunkFileNames: `${name}.[name].js`,
+        // Node keeps the texts of all loaded files in memory. So they have no comments, and only ASCII characters: a single other one would
+        // double the memory for the whole text. Lines and names aren't shortened, because error reports contain them.
+        minify: { compress: false, mangle: false, codegen: { removeWhitespace: false, asciiOnly: true } },
+        comments: false,
+      },
+      input: { [name]: file },
+    },
   },
 })
 
