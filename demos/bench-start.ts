@@ -11,8 +11,8 @@ import display from '../tests/display'
 import { otherProgram } from '../tests/other-program'
 import { goFirst, inPage, logIn, portFile, spawnApplication, whenAtHome, whenShown } from './shared/application'
 
-const MOST_SIGN_IN = 2.4
-const MOST_MAIN = 2.1
+const MOST_SIGN_IN = 1.9
+const MOST_MAIN = 1.4
 const ROUNDS = 7
 /**
  * The application hides the main window for so many milliseconds while the page draws itself, before the window replaces the login window.

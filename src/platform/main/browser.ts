@@ -172,6 +172,8 @@ class Browser {
       ...(port ? [`--remote-debugging-port=${port}`] : []),
       `--user-data-dir=${profile}`,
       '--class=GlimmerFenn',
+      // Makes windows dark until their page has drawn itself, and also the browser's own menus and dialogs.
+      '--force-dark-mode',
       '--no-first-run',
       // Keeps the browser from showing error messages in windows of its own: on a full disk, for example, one for each file.
       '--noerrdialogs',

@@ -102,7 +102,7 @@ export class Pane {
   loaded(program?: Promise<unknown>) {
     this.#program = program ?? Promise.resolve()
     const page = this.#page
-    this.#drawn = page && this.#isReady ? this.#draws(page) : undefined
+    this.#drawn = page && this.#isReady ? this.#program.then(() => frame(page)) : undefined
   }
 
   /** Completes when the page has drawn what its program shows. */
@@ -296,6 +296,8 @@ export class Pane {
         await xWindows().call('focused', window, patience)
       })
     await isDrawn
+    // A transparent window keeps what is drawn in it. Before the page's first frame, that is the browser's white.
+    if (await xWindows().call('isTransparent', xWindow)) await Promise.race([painted(page), isLate])
     this.#onX((window) => xWindows().call('reveal', window))
     await this.#changes
     void drawn(page).then(() => xWindows().tell('keepContent', xWindow))
@@ -394,6 +396,12 @@ const drawn = (page: ShownPage) => frame(page).then(() => frame(page))
 /** Completes when the page begins to draw itself. */
 function frame({ session }: ShownPage) {
   const expression = 'new Promise(requestAnimationFrame)'
+  return session.send('Runtime.evaluate', { expression, awaitPromise: true }).catch(() => undefined)
+}
+
+/** Completes when the first frame of the page is on the screen. */
+function painted({ session }: ShownPage) {
+  const expression = "new Promise((painted) => new PerformanceObserver(painted).observe({ type: 'paint', buffered: true }))"
   return session.send('Runtime.evaluate', { expression, awaitPromise: true }).catch(() => undefined)
 }
 
