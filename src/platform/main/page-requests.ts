@@ -132,7 +132,7 @@ interface File {
 const named = beforeLink(process.argv)
   .find((argument) => argument.startsWith('--remote='))
   ?.slice('--remote='.length)
-const remote = import.meta.env.MODE === 'release' ? undefined : named
+export const remote = import.meta.env.MODE === 'release' ? undefined : named
 
 async function read(address: string, headers: Record<string, string>): Promise<File | undefined> {
   if (remote) {

@@ -5,7 +5,7 @@ import type { Session } from './chromium'
 import { DocumentProcess, expectPage } from './document'
 import type { Document } from './ipc'
 import { takeAhead } from './page-ahead'
-import { answerRequests, requestsOf } from './page-requests'
+import { answerRequests, remote, requestsOf } from './page-requests'
 import { Pane } from './pane'
 import { isOurs, type ShownPage } from './shown-pages'
 import { Site, type SiteOptions } from './site'
@@ -120,7 +120,8 @@ export class Window extends EventEmitter<WindowEvents> {
     super()
     this.role = role
     this.#args = look.args ?? []
-    this.#firstFrame = look.firstFrame
+    // Only the build renders first frames. A development server has none.
+    this.#firstFrame = remote ? undefined : look.firstFrame
     const [r, g, b] = Buffer.from((look.background ?? '#252525').slice(1), 'hex')
     this.#background = { r: r!, g: g!, b: b! }
     open.add(this)
