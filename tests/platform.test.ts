@@ -9,6 +9,7 @@ import Database from 'better-sqlite3'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { TransactionDocumentRegistry } from '../src/main/lease/transaction-document-registry'
 import { TransactionLockQueue } from '../src/main/lease/transaction-lock-queue'
+import { app } from '../src/platform/main/app'
 import { browser } from '../src/platform/main/browser'
 import type { DocumentProcess } from '../src/platform/main/document'
 import { ipc } from '../src/platform/main/ipc'
@@ -276,6 +277,26 @@ test('a window that opens late because all others hang can still be shown', asyn
   await expect.poll(real).toEqual(inFrame(bounds))
   await expect.poll(() => window.state).toBe('normal')
 })
+
+test.runIf(process.platform === 'linux')(
+  'a window that was expected takes the page that has loaded in advance, and can load it again',
+  async () => {
+    await open()
+    const countPages = async () => (await browser.send('Target.getTargets')).targetInfos.filter(({ url }) => url.endsWith('?blank')).length
+    const before = await countPages()
+    app.expectWindow('blank')
+    await expect.poll(countPages).toBe(before + 1)
+    // The clocks of the page and of this process may differ by some milliseconds.
+    await delay(200)
+    const created = Date.now() - 100
+    const window = await open()
+    const loadedAt = () => window.evaluate('performance.timeOrigin')
+    expect(await loadedAt()).toBeLessThan(created)
+    window.load()
+    await once(window, 'ready')
+    expect(await loadedAt()).toBeGreaterThan(created)
+  },
+)
 
 test('after a crash of the browser all windows are closed, and new ones open', async () => {
   const window = await open()

@@ -1,4 +1,3 @@
-import { once } from 'node:events'
 import { browser } from './browser'
 import { nextDocument } from './document'
 import { answerRequests, requestsOf } from './page-requests'
@@ -7,10 +6,9 @@ import type { ShownPage } from './shown-pages'
 /** A page that loads a window's code before the window is created. Its program starts when the page is connected. */
 interface PageAhead {
   readonly role: string
-  /** Number of the document to which the page belongs. Undefined until the browser has requested the page. */
+  /** Number of the page's document. Undefined until the browser has requested the page. */
   document?: number
-  /** Completes when the page has loaded. */
-  readonly loaded: Promise<unknown>
+  isLoaded: boolean
   /** Gives the page the address of its Node process. */
   connect(address: Promise<string>): void
 }
@@ -23,10 +21,11 @@ export function loadAhead(page: ShownPage, role: string) {
   const origin = browser.pageOrigin
   let connect!: PageAhead['connect']
   const address = new Promise<string>((resolve) => (connect = resolve))
-  const ahead: PageAhead = { role, loaded: once(session, 'Page.loadEventFired'), connect }
+  const ahead: PageAhead = { role, isLoaded: false, connect }
   pages.set(page, ahead)
   const begin = () => {
     ahead.document = nextDocument()
+    session.once('Page.loadEventFired', () => (ahead.isLoaded = true))
     return ahead.document
   }
   answerRequests(page, { begin, machineOf: () => address, left() {}, isInView: () => false })

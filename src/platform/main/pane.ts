@@ -97,7 +97,7 @@ export class Pane {
 
   /**
    * Must be called when another page has loaded in the window. The window is shown once that page has drawn itself. `program` completes when
-   * the page's program has loaded. It's left out if the page has content without it.
+   * the page's program has loaded. It's left out for pages that have content without their program.
    */
   loaded(program?: Promise<unknown>) {
     this.#program = program ?? Promise.resolve()
@@ -297,7 +297,10 @@ export class Pane {
       })
     await isDrawn
     // A transparent window keeps what is drawn in it. Before the page's first frame, that is the browser's white.
-    if (await xWindows().call('isTransparent', xWindow)) await Promise.race([painted(page), isLate])
+    const isTransparent = await xWindows()
+      .call('isTransparent', xWindow)
+      .catch(() => false)
+    if (isTransparent) await Promise.race([painted(page), isLate])
     this.#onX((window) => xWindows().call('reveal', window))
     await this.#changes
     void drawn(page).then(() => xWindows().tell('keepContent', xWindow))

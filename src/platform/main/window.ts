@@ -106,7 +106,7 @@ export class Window extends EventEmitter<WindowEvents> {
   readonly #views: (View | Site)[] = []
   #loading: Promise<void> | undefined
   #hasNavigated = false
-  /** Whether the page already has content, although its program hasn't loaded yet. */
+  /** Whether the current page came with a first frame. Such a page can be shown before it has loaded. */
   #hasFirstFrame = false
   /** True while the window isn't opened yet because it waits for the promise `look.after`. */
   #isWaiting = false
@@ -356,11 +356,10 @@ export class Window extends EventEmitter<WindowEvents> {
     const { session } = page
     const ahead = takeAhead(page, this.role)
     if (ahead && !address) {
-      // The page has already loaded, and only waits for its Node process.
-      ahead.connect(this.#begin(browser.pageOrigin, ahead.document).address)
-      await ahead.loaded
       this.#hasNavigated = true
-      this.#hasLoaded(session)
+      ahead.connect(this.#begin(browser.pageOrigin, ahead.document).address)
+      // A page that is still loading emits its own event later.
+      if (ahead.isLoaded) this.#hasLoaded(session)
       return
     }
     if (this.#startScript) session.tell('Page.removeScriptToEvaluateOnNewDocument', { identifier: this.#startScript })
