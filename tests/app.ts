@@ -26,6 +26,9 @@ const roleOf = (page: Page) => new URL(page.url()).search.slice(1)
 /** Whether the page has drawn anything. One that is loaded in advance for the next window hasn't. */
 const hasContent = (page: Page) => page.evaluate(() => document.getElementById('root')?.hasChildNodes()).catch(() => false)
 
+/** Whether the page's program has loaded. The sign-in window shows its texts before that. */
+const hasProgram = async (page: Page) => (await page.locator('#loader-container').count()) === 0
+
 /** Starts and controls the built application, with a data folder of its own. The test library Playwright reads and clicks its pages. */
 export class TestApp {
   readonly folder = mkdtempSync(join(tmpdir(), 'glimmerfenn-'))
@@ -39,7 +42,7 @@ export class TestApp {
   #process: ChildProcess | undefined
   #browser: Browser | undefined
   /** Pages of the member who has signed out before the latest sign-in. Their windows may still be closing. */
-  #former: readonly (Page | undefined)[] = []
+  #former: readonly Page[] = []
 
   /**
    * `service` is the web service for the application. `secrets` is the address of the D-Bus bus on which the application finds the system's
@@ -109,13 +112,14 @@ export class TestApp {
   }
 
   /**
-   * Waits until the window with this role shows the text, and returns its page. The role is a word such as 'main' or 'login'; message boxes
-   * of the application have the role ''.
+   * Waits until the window with this role has loaded its program and shows the text, and returns its page. The role is a word such as
+   * 'main' or 'login'; message boxes of the application have the role ''.
    */
   page(role: string, text: string): Promise<Page> {
     return retry(async () => {
       for (const page of this.pages)
-        if (roleOf(page) === role && !this.#former.includes(page) && (await page.getByText(text).isVisible())) return page
+        if (roleOf(page) === role && !this.#former.includes(page) && (await page.getByText(text).isVisible()) && (await hasProgram(page)))
+          return page
       throw new Error(`No window of the role "${role}" shows "${text}"`)
     })
   }
@@ -125,15 +129,17 @@ export class TestApp {
     const started = ['Get Started', 'Log Out'].map((text) => this.page('main', text))
     const main = await Promise.any(started)
     const welcome = main.getByRole('button', { name: 'Get Started' })
-    if (await welcome.isVisible()) await welcome.click()
+    // The welcome may close before the click, as soon as the sync finds that the member has already seen it.
+    if (await welcome.isVisible()) await Promise.any([welcome.click(), main.getByText('Log Out').waitFor()])
     return this.page('main', 'Log Out')
   }
 
   /** Fills in the form of the login window and sends it. */
   async logIn({ username, password }: { username: string; password: string } = demoMember) {
     const login = await this.page('login', 'Log In')
-    const formerOrNot = this.pages.map(async (page) => ((await hasContent(page)) ? page : undefined))
-    this.#former = (await Promise.all(formerOrNot)).filter((page) => page && roleOf(page) === 'main')
+    const mains = this.pages.filter((page) => roleOf(page) === 'main')
+    const areDrawn = await Promise.all(mains.map(hasContent))
+    this.#former = mains.filter((_, i) => areDrawn[i])
     await login.getByLabel('Username').fill(username)
     await login.getByLabel('Password').fill(password)
     await login.getByRole('button', { name: 'Log In' }).click()

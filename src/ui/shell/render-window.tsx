@@ -17,13 +17,15 @@ import { ServiceModal } from './service-modal/service-modal'
 
 /**
  * Renders the screens of a window, inside the React contexts that they need. If the page already has its first frame, React goes on with
- * its elements, so that the member can keep typing in them.
+ * its elements, so that the member can keep typing in them. Returns React's root, which can remove the screens again.
  */
 export function renderWindow(screens?: ReactNode) {
-  const root = document.getElementById('root')!
+  const container = document.getElementById('root')!
   const content = <WindowRoot>{screens}</WindowRoot>
-  if (root.hasChildNodes()) hydrateRoot(root, content)
-  else createRoot(root).render(content)
+  if (container.hasChildNodes()) return hydrateRoot(container, content)
+  const root = createRoot(container)
+  root.render(content)
+  return root
 }
 
 function WindowRoot({ children }: { children?: ReactNode }) {
