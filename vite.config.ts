@@ -107,7 +107,7 @@ export default defineConfig({
         rolldownOptions: {
           // Silences warnings about "use client" in libraries, which concerns only applications that are rendered on a server.
           checks: { moduleLevelDirective: false },
-          // Escapes all other characters. A single one would double the memory that the browser needs for the text of a whole script.
+          // Escapes all characters beyond ASCII. A single one would double the memory that the browser needs for the text of a whole script.
           output: { minify: { codegen: { asciiOnly: true } } },
         },
       },

@@ -19,7 +19,7 @@ import { connectAll } from './shared/ready-application'
 /** Maximum processor load of the idle application, in percent of one core: without sensors, and with four. */
 const MOST_ALONE = 2
 const MOST_WITH_SENSORS = 4.5
-/** Maximum memory in megabytes, with sensors. Another running browser makes it seem up to 150 MB less, as both share their program. */
+/** Maximum memory in megabytes, with sensors. Another running browser lowers the result by up to 150 MB, as both share their program. */
 const MOST_MEMORY = 650
 /** Durations in seconds: the application first gets time to synchronise and to collect garbage, and is then measured. */
 const SETTLES = 45

@@ -6,8 +6,8 @@ import { build } from 'vite'
 import { translations } from './translations.js'
 
 /**
- * Vite plugin that renders the empty sign-in page while the pages are built, and stores it as `sign-in/LANGUAGE.html`. The sign-in window
- * shows that until its program has loaded.
+ * Vite plugin that renders the empty sign-in page in each language while the pages are built, and stores it as `sign-in/LANGUAGE.html`. The
+ * sign-in window shows this file until its program has loaded.
  * @returns {import('vite').Plugin}
  */
 export const firstFrames = () => ({

@@ -36,8 +36,8 @@ export function writeDebianPackage(folder, file, { program: name, productName, v
     mkdirSync(dirname(join(root, path)), { recursive: true })
     writeFileSync(join(root, path), text, { mode })
   }
-  const settings = Object.entries(linuxEnvironment).map(([name, value]) => `export ${name}=${value}\n`)
-  write(`/usr/bin/${name}`, `#!/bin/sh\n${settings.join('')}exec ${home}/${name} ${home}/dist/node/main.js "$@"\n`, 0o755)
+  const variables = Object.entries(linuxEnvironment).map(([variable, value]) => `export ${variable}=${value}\n`)
+  write(`/usr/bin/${name}`, `#!/bin/sh\n${variables.join('')}exec ${home}/${name} ${home}/dist/node/main.js "$@"\n`, 0o755)
   write(
     `/usr/share/applications/${name}.desktop`,
     `[Desktop Entry]

@@ -8,10 +8,7 @@ export const startLanguage = (databaseFile: string): Locale => lastLanguage(data
 
 const isLocale = (code: unknown): code is Locale => Object.values<unknown>(Locale).includes(code)
 
-/**
- * Language that the application had when it last ran. Undefined if the database can't be read, which may be why the application can't
- * start.
- */
+/** Language that the application had when it last ran. Undefined at the first start, and if the database can't be read. */
 function lastLanguage(databaseFile: string): Locale | undefined {
   try {
     const database = new Database(databaseFile, { readonly: true, fileMustExist: true })

@@ -33,5 +33,5 @@ export function LoginWindowRoot() {
   )
 }
 
-/** What the member has typed into this field before the page's program had loaded. */
+/** Text that the member typed into this field before the page's program had loaded. */
 const typedInto = (field: string) => document.querySelector<HTMLInputElement>(`#${field}`)?.value ?? ''
