@@ -63,4 +63,7 @@ onLinux('Windows use the language of the system, then that of the member, and al
   await main.frameLocator('[name=hosted-page]').getByLabel('Language').selectOption('Deutsch')
   await main.getByRole('link', { name: 'Abmelden' }).click()
   await app.page('login', 'Anmelden')
+  // After a crash, the page of the sign-in window loads again.
+  const answer = await login.reload()
+  expect(await answer!.text(), 'the first frame has the new language').toContain('Anmelden')
 })

@@ -3,12 +3,12 @@ import { fullLocale } from '../core/system-info'
 import { Locale } from '../enums/member'
 import { app } from '../platform/main/app'
 
-/** The language in which the application starts: that of its last run or, if there was none, the system's. */
+/** Language in which the application starts: the one that was last used or, at the first start, the system's. */
 export const startLanguage = (databaseFile: string): Locale => lastLanguage(databaseFile) ?? systemLanguage()
 
 const isLocale = (code: unknown): code is Locale => Object.values<unknown>(Locale).includes(code)
 
-/** Language that the application had when it last ran. Undefined at the first start, and if the database can't be read. */
+/** Language that the application last had. Undefined at the first start, and if the database can't be read. */
 function lastLanguage(databaseFile: string): Locale | undefined {
   try {
     const database = new Database(databaseFile, { readonly: true, fileMustExist: true })

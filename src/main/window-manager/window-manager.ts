@@ -55,8 +55,8 @@ export class WindowManager {
     const { isMaximized, bounds } = placeFor(this.#places[stateKey], this.#screens)
     const state = isMaximized ? 'maximized' : 'normal'
     const background = role === 'login' ? '#da291c' : '#252525'
-    const firstFrame =
-      role === 'login' ? `sign-in/${startLanguage(this.fileSystem.resolveSync('container.sqlite', false))}.html` : undefined
+    const signInFrame = () => `sign-in/${startLanguage(this.fileSystem.resolveSync('container.sqlite', false))}.html`
+    const firstFrame = role === 'login' ? signInFrame : undefined
     const window = createWindow(role, { bounds, minSize: minimumSize, background, firstFrame, args: windowArguments() })
     this.messageBus.attach(window)
     this.opens.emit(window)

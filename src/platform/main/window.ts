@@ -32,8 +32,11 @@ export interface WindowLook {
   background?: string
   /** If given, the window opens only when this promise has completed. Calls of its methods before that take effect then. */
   after?: Promise<unknown>
-  /** HTML file in `dist/page` with what the page shows until its program has loaded. The window can then be shown at once. */
-  firstFrame?: string
+  /**
+   * Returns the path in `dist/page` of an HTML file with what the page shows until its program has loaded. The window can then be shown at
+   * once. Called for each load of the page.
+   */
+  firstFrame?: () => string
   /** Arguments for the window's program, which finds them in `machine.args`. */
   args?: readonly string[]
 }
@@ -95,7 +98,7 @@ export class Window extends EventEmitter<WindowEvents> {
   readonly id = ++count
   readonly role: string
   readonly #args: readonly string[]
-  readonly #firstFrame: string | undefined
+  readonly #firstFrame: WindowLook['firstFrame']
   readonly #background: { r: number; g: number; b: number }
   /** The window's page. `undefined` for a window that only has a Node process. */
   readonly #page: Promise<ShownPage> | undefined
