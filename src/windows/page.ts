@@ -32,7 +32,12 @@ void startPage({
  * page isn't drawn.
  */
 async function firstFrame() {
-  if (!document.getElementById('root')?.hasChildNodes()) return
+  const root = document.getElementById('root')
+  if (!root?.hasChildNodes()) return
+  // Remembers that the member has sent the filled form with Enter. The window's program does it once it has loaded.
+  root.addEventListener('keydown', ({ key }) => {
+    if (key === 'Enter' && [...root.querySelectorAll('input')].every(({ value }) => value)) root.dataset.isSent = 'true'
+  })
   await new Promise((resolve) => {
     new PerformanceObserver(resolve).observe({ type: 'paint', buffered: true })
     setTimeout(resolve, 100)

@@ -33,8 +33,8 @@ export interface WindowLook {
   /** If given, the window opens only when this promise has completed. Calls of its methods before that take effect then. */
   after?: Promise<unknown>
   /**
-   * Returns the path in `dist/page` of an HTML file with what the page shows until its program has loaded. The window can then be shown at
-   * once. Called for each load of the page.
+   * Returns the path in `dist/page` of an HTML file with what the page shows until its program has loaded. The file is named after its
+   * language. The window can then be shown at once. Called for each load of the page.
    */
   firstFrame?: () => string
   /** Arguments for the window's program, which finds them in `machine.args`. */

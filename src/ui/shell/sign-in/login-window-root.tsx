@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useState } from 'react'
+import { useLayoutEffect, useState } from 'react'
 import { DesktopLinkProvider } from '../../../api/links'
 import { OnlineService } from '../../../api/online'
 import { MessageBus } from '../../../core/bus/message-bus'
@@ -16,16 +16,18 @@ export function LoginWindowRoot() {
   const [page, setPage] = useState(emptySignInPage)
   useLayoutEffect(() => {
     const services = getContainer()
+    const login = services.get(MemberLoginService)
     const viewModel = new SignInViewModel(
-      services.get(MemberLoginService),
+      login,
       services.get(OnlineService),
       services.get(DefaultLanguageService),
       services.get(MessageBus),
     )
     viewModel.updateModel('username', typedInto('user-name')).updateModel('password', typedInto('enter-password'))
     setPage({ viewModel, links: services.get(DesktopLinkProvider), systemInfo: services.get(SystemInfoProvider) })
+    const isSent = document.getElementById('root')?.dataset.isSent
+    void login.autoLogIn().then(() => isSent && !login.isLoggedIn && viewModel.logIn())
   }, [])
-  useEffect(() => void getContainer().get(MemberLoginService).autoLogIn(), [])
   return (
     <AppRoute path="/login">
       <SignInPage {...page} />
