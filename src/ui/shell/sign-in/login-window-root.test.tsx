@@ -21,7 +21,11 @@ const logIn = vi.fn()
 
 beforeAll(() => {
   const address = () => 'https://glimmerfenn.example'
-  fill(getContainer(), [
+  const container = getContainer()
+  // Other tests in the same page may have filled the container, and get their services back afterwards.
+  container.snapshot()
+  container.unbindAll()
+  fill(container, [
     ready({ autoLogIn: async () => {}, logIn } as never, MemberLoginService),
     ready({ isOnline: true } as never, OnlineService),
     ready({} as never, DefaultLanguageService),
@@ -33,6 +37,10 @@ beforeAll(() => {
     ready({} as never, ModalService),
   ])
   routeHistory.replace('/login')
+  return () => {
+    container.restore()
+    routeHistory.replace('/')
+  }
 })
 
 /** Shows the page as it is before the program of the window has loaded. */
