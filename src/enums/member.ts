@@ -16,6 +16,8 @@ export enum Locale {
   Spanish = 'es-ES',
 }
 
+export const isLocale = (code: unknown): code is Locale => Object.values<unknown>(Locale).includes(code)
+
 /** Languages in which workouts have instructions, in the order in which they are offered. */
 export const SupportedLanguages: readonly Locale[] = [
   Locale.English,

@@ -1,12 +1,10 @@
 import Database from 'better-sqlite3'
 import { fullLocale } from '../core/system-info'
-import { Locale } from '../enums/member'
+import { isLocale, Locale } from '../enums/member'
 import { app } from '../platform/main/app'
 
 /** Language in which the application starts: the one that was last used or, at the first start, the system's. */
 export const startLanguage = (databaseFile: string): Locale => lastLanguage(databaseFile) ?? systemLanguage()
-
-const isLocale = (code: unknown): code is Locale => Object.values<unknown>(Locale).includes(code)
 
 /** Language that the application last had. Undefined at the first start, and if the database can't be read. */
 function lastLanguage(databaseFile: string): Locale | undefined {

@@ -13,34 +13,39 @@ const windowPrograms: Record<string, () => Promise<WindowProgram>> = {
 }
 
 const role = location.search.slice(1)
+const root = document.getElementById('root')!
 showLoader()
-const isDrawn = firstFrame()
+rememberEnter()
+const firstFrame = waitForFirstFrame()
 // Loads the window's code while the page still connects to its Node process. Errors are ignored here: they occur again when the window
 // starts, which reports them.
-void isDrawn
+void firstFrame
   .then(() => import('./start-window'))
   .then(() => windowPrograms[role]?.())
   .catch(() => {})
 void startPage({
   /** A program that does nothing. The window only runs code that is passed to `Window.evaluate`. */
   blank: async () => {},
-  ...Object.fromEntries(Object.entries(windowPrograms).map(([name, load]) => [name, () => isDrawn.then(() => loadWindow(load))])),
+  ...Object.fromEntries(Object.entries(windowPrograms).map(([name, load]) => [name, () => firstFrame.then(() => loadWindow(load))])),
 })
 
 /**
  * Waits until the page has drawn the content that it already has. The window's code would delay that. Doesn't wait for long, as a hidden
  * page isn't drawn.
  */
-async function firstFrame() {
-  const root = document.getElementById('root')
-  if (!root?.hasChildNodes()) return
-  // Remembers that the member has sent the filled form with Enter. The window's program does it once it has loaded.
-  root.addEventListener('keydown', ({ key }) => {
-    if (key === 'Enter' && [...root.querySelectorAll('input')].every(({ value }) => value)) root.dataset.isSent = 'true'
-  })
+async function waitForFirstFrame() {
+  if (!root.hasChildNodes()) return
   await new Promise((resolve) => {
     new PerformanceObserver(resolve).observe({ type: 'paint', buffered: true })
     setTimeout(resolve, 100)
+  })
+}
+
+/** Remembers that the member has sent the filled form of the first frame with Enter. The window's program sends it once it has loaded. */
+function rememberEnter() {
+  if (!root.hasChildNodes()) return
+  root.addEventListener('keydown', ({ key }) => {
+    if (key === 'Enter' && [...root.querySelectorAll('input')].every(({ value }) => value)) root.dataset.isSent = 'true'
   })
 }
 
@@ -53,6 +58,6 @@ function showLoader() {
   if (delay === undefined) return
   setTimeout(() => {
     const loader = document.getElementById('loader-container')
-    if (loader && !document.getElementById('root')?.hasChildNodes()) loader.style.display = 'flex'
+    if (loader && !root.hasChildNodes()) loader.style.display = 'flex'
   }, delay)
 }

@@ -7,13 +7,12 @@ import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import { token } from '../../core/services'
 import type { SystemInfoProvider } from '../../core/system-info'
 import { trackedAction } from '../../core/tracked-action'
-import { Locale, SupportedLanguages } from '../../enums/member'
+import { isLocale, Locale, SupportedLanguages } from '../../enums/member'
 import { GlobalSettingKey, type GlobalSettingRepository } from '../global-settings'
 import type { MemberService } from '../member-service'
 import type { SyncRequests } from '../sync-requests'
 import { i18n } from './catalog'
 
-const isLocale = (code: unknown): code is Locale => Object.values<unknown>(Locale).includes(code)
 const hasInstructions = (language: string) => SupportedLanguages.some((supported) => supported === language)
 
 /** The locale in which this process formats numbers and dates. It may be one without translations, such as "en-GB". */

@@ -1,6 +1,6 @@
 import { browser } from './browser'
 import { nextDocument } from './document'
-import { answerRequests, requestsOf } from './page-requests'
+import { answerRequests, takeRequests } from './page-requests'
 import type { ShownPage } from './shown-pages'
 
 /** A page that loads a window's code before the window is created. Its program starts when the page is connected. */
@@ -18,7 +18,6 @@ const pages = new WeakMap<ShownPage, PageAhead>()
 /** Loads the code for a window of this role in a hidden page that no window uses yet. */
 export function loadAhead(page: ShownPage, role: string) {
   const { session } = page
-  const origin = browser.pageOrigin
   let connect!: PageAhead['connect']
   const address = new Promise<string>((resolve) => (connect = resolve))
   const ahead: PageAhead = { role, isLoaded: false, connect }
@@ -29,9 +28,8 @@ export function loadAhead(page: ShownPage, role: string) {
     return ahead.document
   }
   answerRequests(page, { begin, machineOf: () => address, left() {}, isInView: () => false })
-  browser.allow(origin)
-  session.tell('Fetch.enable', { patterns: requestsOf(origin) })
-  session.tell('Page.navigate', { url: `${origin}/?${role}` })
+  takeRequests(page)
+  session.tell('Page.navigate', { url: `${browser.pageOrigin}/?${role}` })
 }
 
 /**

@@ -39,8 +39,15 @@ interface PageHost {
   isInView(request: Paused): boolean
 }
 
-/** Says which requests the browser hands to this process: all to the application's own host, and those for web pages of other hosts. */
-export const requestsOf = (origin: string) => [{ urlPattern: `${origin}/*` }, ...framedPages]
+/**
+ * Prepares a page for loading one of the application's own pages. The browser then hands these requests to this process: all to the
+ * application's own host, and those for web pages of other hosts.
+ */
+export function takeRequests({ session }: ShownPage) {
+  const origin = browser.pageOrigin
+  browser.allow(origin)
+  session.tell('Fetch.enable', { patterns: [{ urlPattern: `${origin}/*` }, ...framedPages] })
+}
 
 /** The current host of each page. */
 const hosts = new WeakMap<ShownPage, PageHost>()

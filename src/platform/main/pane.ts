@@ -99,10 +99,10 @@ export class Pane {
    * Must be called when another page has loaded in the window. The window is shown once that page has drawn itself. `program` completes when
    * the page's program has loaded. It's left out for pages that have content without their program.
    */
-  loaded(program?: Promise<unknown>) {
-    this.#program = program ?? Promise.resolve()
+  loaded(program: Promise<unknown> = Promise.resolve()) {
+    this.#program = program
     const page = this.#page
-    this.#drawn = page && this.#isReady ? this.#program.then(() => frame(page)) : undefined
+    this.#drawn = page && this.#isReady ? program.then(() => frame(page)) : undefined
   }
 
   /** Completes when the page has drawn what its program shows. */
@@ -397,16 +397,15 @@ export class Pane {
 const drawn = (page: ShownPage) => frame(page).then(() => frame(page))
 
 /** Completes when the page begins to draw itself. */
-function frame({ session }: ShownPage) {
-  const expression = 'new Promise(requestAnimationFrame)'
-  return session.send('Runtime.evaluate', { expression, awaitPromise: true }).catch(() => undefined)
-}
+const frame = (page: ShownPage) => completed(page, 'new Promise(requestAnimationFrame)')
 
 /** Completes when the first frame of the page is on the screen. */
-function painted({ session }: ShownPage) {
-  const expression = "new Promise((painted) => new PerformanceObserver(painted).observe({ type: 'paint', buffered: true }))"
-  return session.send('Runtime.evaluate', { expression, awaitPromise: true }).catch(() => undefined)
-}
+const painted = (page: ShownPage) =>
+  completed(page, "new Promise((painted) => new PerformanceObserver(painted).observe({ type: 'paint', buffered: true }))")
+
+/** Completes when this promise in the page does, or when the page has gone. */
+const completed = ({ session }: ShownPage, expression: string) =>
+  session.send('Runtime.evaluate', { expression, awaitPromise: true }).catch(() => undefined)
 
 const isMinimised = (state: WindowState) => state === 'hidden' || state === 'minimized'
 const fillsScreen = (state: WindowState) => state === 'maximized' || state === 'fullscreen'

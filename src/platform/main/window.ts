@@ -5,7 +5,7 @@ import type { Session } from './chromium'
 import { DocumentProcess, expectPage } from './document'
 import type { Document } from './ipc'
 import { takeAhead } from './page-ahead'
-import { answerRequests, remote, requestsOf } from './page-requests'
+import { answerRequests, remote, takeRequests } from './page-requests'
 import { Pane } from './pane'
 import { isOurs, type ShownPage } from './shown-pages'
 import { Site, type SiteOptions } from './site'
@@ -374,7 +374,6 @@ export class Window extends EventEmitter<WindowEvents> {
       const { identifier } = await session.send('Page.addScriptToEvaluateOnNewDocument', { source: withPost(startScript) })
       this.#startScript = identifier
     }
-    const origin = browser.pageOrigin
     if (address) {
       if (this.#keepsPage) session.tell('Page.removeScriptToEvaluateOnNewDocument', { identifier: await this.#keepsPage })
       this.#keepsPage = undefined
@@ -382,11 +381,8 @@ export class Window extends EventEmitter<WindowEvents> {
       // Lets the browser report each web page that is requested in this window. Frames with pages of other sites need that.
       if (this.#views.length > 0) await session.send('Fetch.enable', { patterns: framedPages })
       else await session.send('Fetch.disable')
-    } else {
-      browser.allow(origin)
-      session.tell('Fetch.enable', { patterns: requestsOf(origin) })
-    }
-    const url = address ?? `${origin}/?${this.role}`
+    } else takeRequests(page)
+    const url = address ?? `${browser.pageOrigin}/?${this.role}`
     const { errorText } = await session.send('Page.navigate', { url })
     this.#hasNavigated = true
     if (errorText && errorText !== 'net::ERR_ABORTED') this.emit('load-failed', url, errorText)
