@@ -249,7 +249,6 @@ const Sections = observer(
             lowerSets={plannedActivity.workingSetsLower}
             fullSets={plannedActivity.workingSetsFull}
             coreSets={plannedActivity.workingSetsCore}
-            totalWorkingSets={plannedActivity.totalWorkingSets}
           />
         )}
         {!isForGroup && <DetailsViewControl views={views} />}
