@@ -40,6 +40,7 @@ export function behaving(deviceTypeId: AntDeviceType) {
     ant: heard.device,
     clock: heard.clock,
     userConfigurationStore: { wheelCircumference: 2096, userWeight: 75 },
+    isLost: false,
     get isConnected() {
       return state.isConnected
     },

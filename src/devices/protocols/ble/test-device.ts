@@ -13,6 +13,7 @@ const bytesOf = (text: string) => Uint8Array.from(text.split(' '), (digits) => N
 /** A Bluetooth device for tests of protocols. Tests let it send values, and read what the application has written to it. */
 export class TestDevice implements BehaviorDevice {
   readonly ant = null
+  readonly isLost = false
   readonly ble: TestPeripheral
   readonly clock = new TestClock(1_000_000)
   readonly userConfigurationStore = observable({ wheelCircumference: 2096, userWeight: 75 })

@@ -98,6 +98,7 @@ test('a trainer accepts a target, refuses a calibration and completes another', 
     ant,
     clock: systemClock,
     isConnected: true,
+    isLost: false,
     userConfigurationStore: { wheelCircumference: 2096, userWeight: 75 },
   })
   await ant.connect()
