@@ -33,7 +33,7 @@ test.each([
   ['DR', 10, 25.2],
   ['TM', 176, 25.2],
   ['RX', 253, 25.1],
-  ['DR', 0, null],
+  ['DR', 0, 0],
   ['DR', 60, null],
 ])('model %s, with a count of %i turns, shows %s km/h', (name, turns, speed) => {
   const { device, behavior } = connect(name, EliteBLEBehavior)
