@@ -36,6 +36,7 @@ export class TestRoom implements GroupRoom {
   readonly receivedStatusEvent = true
   readonly mediaDeviceHandler = new TestMedia()
   isMaster: boolean
+  isCutOff = false
   isHostResting = false
   hasHostFinished = false
   showAdminData = false
