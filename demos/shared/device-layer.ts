@@ -79,6 +79,7 @@ export function startDeviceLayer(wanted: DeviceLayer, computer = {}) {
     container.get(MemberService),
     { getKey: async () => null },
     bus,
+    logger('ANT'),
     logger('DeviceStart'),
   )
   const name = layer.start(1, [])
