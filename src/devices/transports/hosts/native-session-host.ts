@@ -66,6 +66,7 @@ export class MainNativeSession implements DeviceHost {
     this.#child = new DeviceProgram<SessionOrder, NativeEvent>(
       {
         name: 'native session',
+        path: files.program,
         restartedBy: 'NativeSessionStart',
         stopWaitMs: 5000,
         exitCommand: { type: 'stop' },
