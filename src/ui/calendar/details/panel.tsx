@@ -268,12 +268,12 @@ const Sections = observer(
       <ScrollBox refresh={model}>
         <Column>
           {top}
+          {workoutRecord && model instanceof ActivityViewModel && <RideProgressionSection ride={model} />}
           {isForGroup || views.shown === WorkoutDetailsView.Group ? (
             <GroupWorkoutSection info={groupWorkoutInfo} />
           ) : (
             <WorkoutTexts model={model} versions={versions} />
           )}
-          {workoutRecord && model instanceof ActivityViewModel && <RideProgressionSection ride={model} />}
           {isRide && !!intervals?.length && (
             <DetailSection headline={translate(messages.intervals)}>
               <RideIntervalsTable pageViewModel={model} />
