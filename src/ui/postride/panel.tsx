@@ -48,9 +48,7 @@ export const PostWorkoutPanel = observer((info: PostWorkoutPanelInfo) => {
   const change = levelChangeKind(progressionLevels)
   return (
     <Room>
-      <Party>
-        <ConfettiOverlay runConfetti={isTopShown && change === 'increase'} confettiDelay={500} />
-      </Party>
+      <ConfettiOverlay runConfetti={isTopShown && change === 'increase'} confettiDelay={500} />
       <Scroll>
         <Column>
           <SpringTransition
@@ -133,9 +131,6 @@ function ScoredLevels({ ftp, progressionLevels }: Pick<PostWorkoutPanelInfo, 'ft
 }
 
 const Room = kitElement('div')({ position: 'relative', width: '100%', height: '100%', overflow: 'hidden' })
-
-/** Place for confetti, which flies behind the heading and the chart. */
-const Party = kitElement('div')({ position: 'absolute', top: 'calc(50% - 360px)', left: 'calc(50% - 480px)', width: 960 })
 
 const Scroll = kitElement('div')({
   position: 'relative',

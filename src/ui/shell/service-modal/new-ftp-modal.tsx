@@ -50,33 +50,31 @@ export function NewFtpModal({
 }: NewFtpModalProps) {
   const { isHeaderShown, count, hasConfetti, isChangeShown, areButtonsShown } = useFtpRevealSequence(currentFtp, suggestedFtp)
   return (
-    <Party>
-      <ConfettiOverlay runConfetti={hasConfetti}>
-        <Column>
-          <div style={{ height: heights.header }}>
-            <SlideFadeTransition show={isHeaderShown} direction={1} shrinkSpace={false}>
-              <div>
-                <Header count={count} />
-              </div>
-            </SlideFadeTransition>
-          </div>
-          <div style={{ minHeight: heights.body, marginTop: 20 }}>
-            <SlideFadeTransition show={isChangeShown} direction={1} shrinkSpace={false}>
-              <div>
-                <Body currentFtp={currentFtp} suggestedFtp={suggestedFtp} />
-              </div>
-            </SlideFadeTransition>
-          </div>
-          <div style={{ height: heights.buttons, marginTop: 80 }}>
-            <FadeTransition show={areButtonsShown} shrinkSpace={false}>
-              <div>
-                <Buttons acceptNewFtp={acceptNewFtp} rejectNewFtp={rejectNewFtp} />
-              </div>
-            </FadeTransition>
-          </div>
-        </Column>
-      </ConfettiOverlay>
-    </Party>
+    <ConfettiOverlay runConfetti={hasConfetti}>
+      <Column>
+        <div style={{ height: heights.header }}>
+          <SlideFadeTransition show={isHeaderShown} direction={1} shrinkSpace={false}>
+            <div>
+              <Header count={count} />
+            </div>
+          </SlideFadeTransition>
+        </div>
+        <div style={{ minHeight: heights.body, marginTop: 20 }}>
+          <SlideFadeTransition show={isChangeShown} direction={1} shrinkSpace={false}>
+            <div>
+              <Body currentFtp={currentFtp} suggestedFtp={suggestedFtp} />
+            </div>
+          </SlideFadeTransition>
+        </div>
+        <div style={{ height: heights.buttons, marginTop: 80 }}>
+          <FadeTransition show={areButtonsShown} shrinkSpace={false}>
+            <div>
+              <Buttons acceptNewFtp={acceptNewFtp} rejectNewFtp={rejectNewFtp} />
+            </div>
+          </FadeTransition>
+        </div>
+      </Column>
+    </ConfettiOverlay>
   )
 }
 
@@ -148,8 +146,6 @@ export const NewFtpButtons = observer(({ acceptNewFtp, rejectNewFtp }: Answers) 
   )
 })
 
-/** Area in which the confetti flies. */
-const Party = kitElement('div')({ width: 'min(640px, 100%)', margin: 'auto' })
 const Column = kitElement('div')({ display: 'flex', flexDirection: 'column', alignItems: 'center', textAlign: 'center' })
 const Watts = kitElement(Heading)({ margin: '24px 0', fontSize: 54, lineHeight: 1, fontWeight: 600, fontVariantNumeric: 'tabular-nums' })
 const Baseline = kitElement('div')({ display: 'flex', justifyContent: 'center', alignItems: 'baseline' })
