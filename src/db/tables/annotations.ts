@@ -54,7 +54,6 @@ export const annotationTypeTranslation = table('AnnotationType_Translation', {
   name: text.orNull,
   updated: moment,
 })
-export type AnnotationTypeTranslationRow = Row<typeof annotationTypeTranslation>
 
 export const annotationColor = table('AnnotationColor', {
   id: number.key,
@@ -72,4 +71,3 @@ export const annotationColorTranslation = table('AnnotationColor_Translation', {
   display: text.orNull,
   updated: moment,
 })
-export type AnnotationColorTranslationRow = Row<typeof annotationColorTranslation>

@@ -128,7 +128,6 @@ export const deviceInrideSettings = table('DeviceInrideSettings', {
   memberId: number,
   hasProFlywheel: boolean.default(false),
 })
-export type DeviceInrideSettingsRow = Row<typeof deviceInrideSettings>
 
 export const deviceUseCadenceOnly = table('DeviceUseCadenceOnly', {
   id: number.key,
@@ -136,7 +135,6 @@ export const deviceUseCadenceOnly = table('DeviceUseCadenceOnly', {
   memberId: number,
   useCadenceOnly: boolean,
 })
-export type DeviceUseCadenceOnlyRow = Row<typeof deviceUseCadenceOnly>
 
 export const deviceUseHeartRateOnly = table('DeviceUseHeartRateOnly', {
   id: number.key,
@@ -144,4 +142,3 @@ export const deviceUseHeartRateOnly = table('DeviceUseHeartRateOnly', {
   memberId: number,
   useHeartRateOnly: boolean,
 })
-export type DeviceUseHeartRateOnlyRow = Row<typeof deviceUseHeartRateOnly>

@@ -81,7 +81,6 @@ export const memberBiometric = table('MemberBiometric', {
   updated: moment,
   value: number,
 })
-export type MemberBiometricRow = Row<typeof memberBiometric>
 
 /** The history of the member's FTP. */
 export const fitnessThreshold = table('FitnessThreshold', {
@@ -92,7 +91,6 @@ export const fitnessThreshold = table('FitnessThreshold', {
   updated: moment,
   value: number,
 })
-export type FitnessThresholdRow = Row<typeof fitnessThreshold>
 
 export interface Symptom {
   id: number
@@ -112,7 +110,6 @@ export const symptomTracking = table('SymptomTracking', {
   symptoms: json.as<Symptom[]>().in('symptomsJson'),
   updated: moment,
 })
-export type SymptomTrackingRow = Row<typeof symptomTracking>
 
 export const team = table('Team', {
   id: number.key,
@@ -129,4 +126,3 @@ export const teamMember = table('TeamMember', {
   memberId: number,
   teamId: number,
 })
-export type TeamMemberRow = Row<typeof teamMember>

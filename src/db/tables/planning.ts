@@ -89,7 +89,6 @@ export const externalWorkoutSyncRecord = table('ExternalWorkoutSyncRecord', {
   updated: moment,
   workoutId: number,
 })
-export type ExternalWorkoutSyncRecordRow = Row<typeof externalWorkoutSyncRecord>
 
 export const externalWorkoutLedgerItem = table('ExternalWorkoutLedgerItem', {
   id: text.key,
@@ -100,4 +99,3 @@ export const externalWorkoutLedgerItem = table('ExternalWorkoutLedgerItem', {
   state: number,
   updated: moment,
 })
-export type ExternalWorkoutLedgerItemRow = Row<typeof externalWorkoutLedgerItem>

@@ -78,4 +78,3 @@ export const customPlanPhase = table('CustomPlanPhase', {
   planId: number,
   updated: moment,
 })
-export type CustomPlanPhaseRow = Row<typeof customPlanPhase>

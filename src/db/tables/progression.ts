@@ -16,7 +16,6 @@ export const progressionTranslation = table('Progression_Translation', {
   text: text.orNull,
   updated: moment,
 })
-export type ProgressionTranslationRow = Row<typeof progressionTranslation>
 
 /** The level of difficulty that each member can now manage in each training zone. */
 export const cyclingProgressionLevel = withMemberKey(

@@ -23,4 +23,3 @@ export const migration = table('Migration', {
   timestamp: number,
   name: text,
 })
-export type MigrationRow = Row<typeof migration>

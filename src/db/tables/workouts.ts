@@ -101,7 +101,6 @@ export const workoutProfileTranslation = table('WorkoutProfile_Translation', {
   name: text.orNull,
   updated: moment,
 })
-export type WorkoutProfileTranslationRow = Row<typeof workoutProfileTranslation>
 
 export const workoutFavorite = withMemberKey(
   table('WorkoutFavorite', {
