@@ -1,4 +1,19 @@
-import type { EmbeddedPage } from '../ui/shell/hosted-page/embedded-pages'
+/** Pages of the web application that the main window shows as the hosted page. The web application knows them by the same names. */
+export const EmbeddedPage = {
+  Calendar: 'calendar',
+  Career: 'career',
+  Workouts: 'workouts',
+  BrowseWorkouts: 'browse-workouts',
+  Pedalpick: 'pedalpick',
+  TrainingPlans: 'plans',
+  GroupWorkouts: 'group-workouts',
+  Account: 'account',
+  Blank: 'blank',
+  PostWorkout: 'post-workout',
+  GettingStarted: 'getting-started',
+} as const
+
+export type EmbeddedPage = (typeof EmbeddedPage)[keyof typeof EmbeddedPage]
 
 /** Messages from the main window to the code in the main process that hosts the embedded web page. */
 type Command =

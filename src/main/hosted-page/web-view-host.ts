@@ -2,6 +2,7 @@ import type { MessageBus } from '../../core/bus/message-bus'
 import { MessageType } from '../../core/bus/message-type'
 import { DisposerBag } from '../../core/disposer-bag'
 import {
+  type EmbeddedPage,
   fullScreenModalChannel,
   type HostedPageMessage,
   hostedFrameName,
@@ -13,7 +14,6 @@ import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import type { Ipc } from '../../platform/main/ipc'
 import type { View, ViewOptions } from '../../platform/main/view'
 import type { Window } from '../../platform/main/window'
-import type { EmbeddedPage } from '../../ui/shell/hosted-page/embedded-pages'
 import { startScript } from './start-script'
 
 type HostedView = Pick<View, 'load' | 'clear' | 'evaluate' | 'openDevTools' | 'on'>
