@@ -2,6 +2,7 @@ import { DateTime, Duration } from 'luxon'
 import { expect, test, vi } from 'vitest'
 import { openTestContext } from '../../../domain/test-context'
 import { workoutRow } from '../../../domain/workouts/test-workouts'
+import type { Workout } from '../../../domain/workouts/workout'
 import { RecurrenceEditScope, RecurType, WeekDays } from '../../../enums/calendar'
 import { MemberRole } from '../../../enums/member'
 import { OpenType, PlannedActivityStatus, RideType } from '../../../enums/planning'
@@ -22,7 +23,7 @@ async function open({ roles = [] as MemberRole[] } = {}) {
   const success = async (data: PlannedActivity) => ({ status: RequestStatus.Success, data })
   const scheduling = {
     addOrUpdatePlannedActivity: vi.fn(success),
-    newActivityFor: () => db.plannedActivities.newObject(plannedRow('new', { workoutId: 1 })),
+    newActivityFor: ({ id }: Workout) => db.plannedActivities.newObject(plannedRow('new', { workoutId: id })),
     scheduleGroupWorkout: vi.fn((_: DateTime) => success(db.plannedActivities.newObject(plannedRow('g', { groupWorkoutRoomId: 'ROOM' })))),
     displayErrorBanner: vi.fn(),
   }
@@ -191,6 +192,21 @@ test("a group workout begins at the chosen time in the member's time zone, and g
     groupWorkoutRoomId: 'ROOM',
   })
   expect(scheduling.scheduleGroupWorkout.mock.lastCall![0].toUTC().toISO()).toBe('2024-03-31T05:00:00.000Z')
+})
+
+test('a day, a start time and a repetition stay when the member chooses a group, and then another version of the workout', async () => {
+  const { db, form, sent } = await open()
+  const model = form({ workout: await db.workouts.get(1) })
+  model.changeDate(march(6))
+  model.repetition.choose(RecurType.Weekly)
+  model.repetition.confirm(model.repetition.rule!)
+  model.chooseVersion((await db.workouts.get(1))!, true)
+  model.updateModel('selectedTime', seven.toMillis())
+  model.chooseVersion((await db.workouts.get(9))!)
+  expect([model.isGroupWorkout, model.showStartTime]).toEqual([false, true])
+  await model.submit()
+  const calendarRecurrence = { recurType: RecurType.Weekly, startDate: march(6) }
+  expect(sent()[0]).toMatchObject({ workoutId: 9, date: march(6), timeOfDay: seven, calendarRecurrence })
 })
 
 test('for a hidden workout, the member chooses the kind and the web service the workout', async () => {

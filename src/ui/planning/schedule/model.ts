@@ -44,7 +44,7 @@ export interface ScheduleServices extends PlanningFormServices {
 /** Data of the form that puts a workout or a ride on a day of the calendar. */
 export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices> {
   readonly isNew: boolean
-  readonly isGroupWorkout: boolean
+  isGroupWorkout: boolean
 
   /** Start time in milliseconds since midnight. 0 is a valid time. */
   @ValidateIf(({ isGroupWorkout }: ScheduleWorkoutFormViewModel) => isGroupWorkout)
@@ -54,9 +54,7 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
   showRepeating: boolean
 
   rideType: RideType
-  /**
-   * The planned activity as it would be if the member saved the ride type that they have selected: inside, outside or without a workout.
-   */
+  /** The planned activity as it would be if the member saved what they have selected: inside, outside or without a workout. */
   #preview: PlannedActivity | null = null
   isPreviewing = false
   #isClosed = false
@@ -88,6 +86,7 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
     this.aiWorkoutProfileId = hidden?.profileId ?? null
     this.aiWorkoutDuration = hidden && Math.round(hidden.duration.as('minutes'))
     makeObservable(this, {
+      isGroupWorkout: observable,
       selectedTime: observable,
       showStartTime: observable,
       showRepeating: observable,
@@ -104,6 +103,7 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
       durations: computed,
       toggleStartTime: actionBound,
       toggleRepeating: actionBound,
+      chooseVersion: actionBound,
       chooseZone: actionBound,
       chooseProfile: actionBound,
     })
@@ -133,6 +133,17 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
   toggleRepeating() {
     this.showRepeating = !this.showRepeating
     if (!this.showRepeating) this.repetition.choose(RecurType.NoRepeat)
+  }
+
+  /**
+   * Puts another version of the workout on the calendar, inside or outside, or a group workout. The member chooses that beside the form, so
+   * their input stays.
+   */
+  chooseVersion(workout: Workout, isForGroup = false) {
+    this.#preview = newActivity(workout, this.activity.recommendationReason, this.services)
+    this.isGroupWorkout = isForGroup
+    this.showStartTime ||= this.selectedTime !== null
+    if (isForGroup) this.repetition.cancel()
   }
 
   // Ride type
@@ -255,8 +266,9 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
   }
 
   async #saveGroupWorkout(): Promise<SchedulingResult> {
-    const { activity, date, selectedTime, isNew } = this
+    const { date, selectedTime, isNew } = this
     const { scheduling, members, workouts } = this.services
+    const activity = this.#preview ?? this.activity
     const start = atTimeOfDay(dateOnlyToZone(date!, members.timezoneId), Duration.fromMillis(selectedTime!))
     if (activity.groupWorkoutRoomId !== null) return scheduling.updateGroupWorkout(activity.groupWorkoutRoomId, start)
     // Group workouts are always ridden inside, so the inside version of the workout is put on the calendar.
