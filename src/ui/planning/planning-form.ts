@@ -14,7 +14,7 @@ import { failed } from '../../planning/scheduling/messages'
 import type { SchedulingResult } from '../../planning/scheduling/planned-activity-scheduling'
 import { FormModel } from '../kit/form-model'
 import { IsPlannableDay } from './form-rules'
-import { planningFault } from './moves'
+import { planningFault, scopeOfMove } from './moves'
 import { Repetition } from './repeat/repetition'
 
 export interface PlanningFormServices {
@@ -135,13 +135,15 @@ export abstract class PlanningForm<Services extends PlanningFormServices = Plann
     return saved
   }
 
-  async #send(scope: RecurrenceEditScope): Promise<SchedulingResult> {
+  async #send(chosenScope: RecurrenceEditScope): Promise<SchedulingResult> {
     const latest = await this.#latest()
     // The planned activity was deleted while the form was open.
     if (!latest) return { status: RequestStatus.Error }
     const changed = latest.clone(await this.changes())
-    const goesOn = scope === RecurrenceEditScope.New || scope === RecurrenceEditScope.ThisAndFuture
     const { isChanged, ruleToSave } = this.repetition
+    const isOnlyMoved = !isChanged && this.dirtyKeys.every((field) => field === 'date')
+    const scope = isOnlyMoved ? scopeOfMove(latest, chosenScope) : chosenScope
+    const goesOn = scope === RecurrenceEditScope.New || scope === RecurrenceEditScope.ThisAndFuture
     const hasNewRule = goesOn && isChanged
     const calendarRecurrence = hasNewRule ? ruleToSave!.clone({ startDate: changed.date }) : changed.calendarRecurrence
     const activity = changed.clone({ calendarRecurrence })

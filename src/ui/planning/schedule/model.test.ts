@@ -139,6 +139,19 @@ test('the member is asked how many days of a series to change, unless only its r
   expect(sent()).toMatchObject([{ calendarRecurrence: { occurrences: 10 } }, { scope: EndSeries }])
 })
 
+test('a first day on another weekday than all later ones moves alone, unless the later ones get other changes, too', async () => {
+  const { db, form, sent } = await open()
+  await db.calendarRecurrences.saveBatch([seriesRow('s', { weekDays: WeekDays.Wednesday | WeekDays.Friday })])
+  const [first] = (await db.calendarRecurrences.get('s'))!.plannedActivities
+  const model = form({ activity: first })
+  model.updateModel('date', march(7))
+  await model.save(ThisAndFuture)
+  expect(sent()).toMatchObject([{ date: march(7) }, { scope: ThisOnly }])
+  model.updateModel('selectedTime', seven.toMillis())
+  await model.save(ThisAndFuture)
+  expect(sent()[1].scope).toBe(ThisAndFuture)
+})
+
 test('a completed ride can be renamed, but keeps its type', async () => {
   const { db, form, sent } = await open()
   await db.plannedActivities.update({ id: 'a', openType: OpenType.SoloRide, isManualComplete: true })
