@@ -161,7 +161,7 @@ test('A rider whom the host removes rides on alone, from the same second', async
   expect(player.isMinimal).toBe(true)
 })
 
-test('A rider who has lost the connection shows neither figures nor a picture until they are back', async () => {
+test('A rider who coasts shows zeros. One who has lost the connection shows neither figures nor a picture until they are back', async () => {
   const { room, getByTestId } = await showGroup({ riders: 1 })
   const card = getByTestId('riderVideoCard').element()
   const hasPicture = () => card.querySelector('video') !== null
@@ -169,6 +169,9 @@ test('A rider who has lost the connection shows neither figures nor a picture un
     cardTextContent: 'MarisolPower228/228HR150CAD84',
     hasPicture: true,
   })
+  room.all.all[0]!.onEventFromThisRider({ code: GroupMessageType.Data, value: { c: 0, h: 150, p: { t: 'w', v: 0 }, sP: 0 } })
+  room.time.pass(750)
+  await expect.poll(() => card.textContent).toBe('MarisolPower0/228HR150CAD0')
   room.all.all[0]!.setSuspendedFromPhoton(true)
   await expect.poll(() => [card.textContent, hasPicture()]).toEqual(['MarisolPower–––/–––HR–––CAD–––', false])
   room.all.all[0]!.setSuspendedFromPhoton(false)
