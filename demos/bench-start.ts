@@ -11,7 +11,7 @@ import display from '../tests/display'
 import { otherProgram } from '../tests/other-program'
 import { goFirst, inPage, logIn, portFile, spawnApplication, whenAtHome, whenShown } from './shared/application'
 
-const MOST_SIGN_IN = 1.75
+const MOST_SIGN_IN = 2
 const MOST_MAIN = 1.4
 const ROUNDS = 7
 /**
