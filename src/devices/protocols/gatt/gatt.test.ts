@@ -82,6 +82,17 @@ test.each<[string, typeof powerCounters, [number, number, number, number | undef
     ],
   ],
   [
+    // Meanwhile the sensor's time has returned to 0, so nothing can be computed from the first message.
+    'a sensor that comes back after 100 s',
+    powerCounters,
+    [
+      [0, 0, 1, undefined],
+      [1, 2, 2, 120],
+      [101, 202, 38, 0],
+      [102, 204, 39, 120],
+    ],
+  ],
+  [
     'a rider at rest',
     powerCounters,
     [

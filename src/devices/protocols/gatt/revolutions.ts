@@ -51,10 +51,12 @@ export const powerCounters: readonly Counter[] = [
 export class CscInterpreter {
   #rpm?: number
   #previous?: Sample
+  /** Time of the previous sample in milliseconds. */
+  #sampledAt = Number.POSITIVE_INFINITY
   #lastAdvance?: number
   /**
-   * True after the rider has stopped. The time of the next revolution then includes the pause, so it says nothing about
-   * the present cadence.
+   * True after the rider has stopped or the sensor was silent for long. The time of the next revolution then includes
+   * the pause, so it says nothing about the present cadence.
    */
   #hasStopped = false
 
@@ -65,6 +67,8 @@ export class CscInterpreter {
   /** Adds the revolutions per minute to a sensor's decoded message. Undefined until there are two messages to compare. */
   augment(record: DecodedRecord, now: number) {
     const sample = this.counter.sample(record)
+    // The sensor's time may have returned to 0 several times since the previous sample.
+    if (now - this.#sampledAt >= this.counter.range.time * 1000) this.#hasStopped = true
     if (sample && this.#previous) {
       const [revolutions, time] = (['revolutions', 'time'] as const).map((part) => {
         const difference = sample[part] - this.#previous![part]
@@ -76,7 +80,10 @@ export class CscInterpreter {
         this.#lastAdvance = now
       } else this.#rpm ??= 0
     }
-    this.#previous = sample ?? this.#previous
+    if (sample) {
+      this.#previous = sample
+      this.#sampledAt = now
+    }
     if (this.#lastAdvance !== undefined && now - this.#lastAdvance >= staleMs) {
       this.#rpm = 0
       this.#hasStopped = true
