@@ -295,7 +295,12 @@ function WayOut() {
   )
 }
 
-const StripChart = kitElement('div')({ position: 'relative', minWidth: 0 })
+const StripChart = kitElement('div')({
+  position: 'relative',
+  minWidth: 0,
+  // Hides the chart once open statistics cover it. Otherwise clicks and keys would still reach it and move the ride to another second.
+  '& > :has(~ * [aria-expanded="true"])': { visibility: 'hidden', transition: 'visibility 200ms' },
+})
 
 const TopPane = kitElement('div')({ position: 'relative', height: '100%', overflow: 'hidden' })
 
