@@ -121,15 +121,27 @@ test('Without a browser, a start says what to install and nothing else', async (
   expect(app.errors).toMatch(/^GlimmerFenn can't start\.\n\nIt needs Chromium, Chrome or Edge .*\n$/)
 })
 
-test('A start that fails names the folder of the log', async () => {
+test('A start with a damaged database names the folder of the log, and clears the data only after a question and into an archive', async () => {
   const app = newApp()
-  await mkdir(app.dataDirectory)
+  await mkdir(join(app.dataDirectory, 'WorkoutRecords'), { recursive: true })
+  writeFileSync(join(app.dataDirectory, 'WorkoutRecords', 'not-uploaded.txt'), 'an hour')
   writeFileSync(join(app.dataDirectory, 'container.sqlite'), 'no database')
   await app.start()
   const box = await app.page('', 'container.sqlite')
   await box.getByText(join(app.dataDirectory, 'log')).waitFor()
   await box.getByRole('button', { name: 'Quit' }).click()
   expect(await app.ended()).toBe(1)
+
+  await app.start()
+  await (await app.page('', 'container.sqlite')).getByRole('button', { name: 'Clear App Data' }).click()
+  // With its only window the browser has closed, too. It starts again for each of the next ones.
+  await app.connect()
+  await (await app.page('', 'unsynced workouts will be lost')).getByRole('button', { name: 'Clear App Data' }).click()
+  await app.connect()
+  await app.page('login', 'Log In')
+  expect(readdirSync(app.dataDirectory)).not.toContain('WorkoutRecords')
+  const [archive] = readdirSync(join(app.dataDirectory, 'AppDataZips'))
+  expect(readFileSync(join(app.dataDirectory, 'AppDataZips', archive!), 'latin1')).toContain('WorkoutRecords/not-uploaded.txt')
 })
 
 test.runIf(process.platform === 'linux')('A start without write access to its data folder says what to do', async () => {

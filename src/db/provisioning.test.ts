@@ -177,6 +177,13 @@ test("A damaged archive leaves no database behind, and a damaged database isn't 
   expect(readFileSync(inData('container.sqlite'), 'utf8')).toBe('rides'.repeat(1000))
 })
 
+test('A start fails if no profile can be read, as nobody could sign in', async () => {
+  await start(data, installation)
+  const [[page]] = query('container.sqlite', "SELECT rootpage FROM sqlite_master WHERE name = 'Member'") as [[number]]
+  writeFileSync(inData('container.sqlite'), readFileSync(inData('container.sqlite')).fill(0xff, (page - 1) * 4096, page * 4096))
+  await expect(start(data, installation)).rejects.toThrow('malformed')
+})
+
 test('The reference data of a new build replaces the old one, even after an interrupted write', async () => {
   await start(data, installation)
   const path = inData('embedded_static.sqlite')

@@ -85,6 +85,8 @@ export class DatabaseProvisioning {
         await onWork(exists ? 'update' : 'install')
         await this.provisionContainerDatabase()
       }
+      // Nobody can sign in if the profiles can't be read. So the start already fails then, and offers to clear the data.
+      await this.connection.readStatement('SELECT * FROM Member')
       await this.ensureEmbeddedDbIsInitialized()
       // The shipped database has training plans that may differ from those of another web service, so they are deleted and synchronised.
       // Plan categories stay, because they aren't synchronised.
@@ -172,11 +174,8 @@ export class DatabaseProvisioning {
       chooseJournal(path)
       const recorded = readOne(path, 'SELECT value FROM GlobalSetting WHERE id = ?', endpointSetting)
       return (recorded as string | undefined) ?? this.options.productionEndpoint
-    } catch (error: any) {
-      const advice = /^SQLITE_(CORRUPT|ERROR|NOTADB)/.test(error.code)
-        ? ' It may hold rides that were not uploaded, so it stays as it is. Keep a copy for the support team and move the file away to start anew.'
-        : ''
-      throw new Error(`${path} can't be read: ${describeErrorMessage(error)}.${advice}`, { cause: error })
+    } catch (error) {
+      throw new Error(`${path} can't be read: ${describeErrorMessage(error)}`, { cause: error })
     }
   }
 

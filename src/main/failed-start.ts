@@ -1,11 +1,17 @@
 import { dirname, join } from 'node:path'
 import { config } from '../core/config'
+import { FileSystem } from '../core/files/file-system'
 import { describeErrorMessage } from '../core/logging/errors'
 import { logFolder } from '../core/logging/log-files'
+import { DataArchive } from '../db/data-archive'
+import { StoredCredentials } from '../members/credential-storage'
 import { i18n, translate } from '../members/locale/catalog'
+import { machine } from '../platform/machine'
 import { app } from '../platform/main/app'
 import { MissingBrowser } from '../platform/main/browser'
 import { RunsSilently } from '../platform/main/lock'
+import { messages as support } from '../ui/settings/support/messages'
+import { messages as shell } from '../ui/shell/messages'
 import { messages } from './messages'
 import { startLanguage } from './start-language'
 
@@ -21,8 +27,31 @@ export async function tellFailedStart(error: unknown, dataDirectory: string) {
   const text = [translate(messages.cantStart), ...explain(error, dataDirectory)].join('\n\n')
   // Opens the page where a suitable browser can be downloaded. Another browser on this computer may be able to show it.
   if (error instanceof MissingBrowser) await app.openExternal(error.remedy).catch(() => {})
-  await app.endFailedStart(config.productName, text, translate(messages.quit))
+  const quit = translate(messages.quit)
+  const buttons = isDamaged(error) ? [translate(support.clearData), quit] : [quit]
+  await app.endFailedStart(text, async () => {
+    const chosen = await app.ask(config.productName, text, buttons)
+    if (buttons[chosen] !== quit) await clearData()
+  })
 }
+
+/** Asks whether the data may be deleted, and starts the application again without them. The support team gets an archive of them. */
+async function clearData() {
+  const question = `${translate(support.areYouSure)}\n\n${translate(support.aboutClearing)}`
+  if ((await app.ask(config.productName, question, [translate(support.clearData), translate(support.cancel)])) !== 0) return
+  try {
+    const archive = new DataArchive(new FileSystem(), machine.sqlite)
+    await archive.pack(new StoredCredentials().readMemberId() ?? 0)
+    await archive.clearAtNextStart()
+    app.relaunch()
+  } catch (error) {
+    console.error(error)
+    await app.ask(config.productName, translate(shell.backupFailed), [translate(messages.quit)])
+  }
+}
+
+/** Whether the application can't start because the database is damaged or empty. */
+const isDamaged = (error: any): boolean => Boolean(error) && (/^SQLITE_(CORRUPT|ERROR|NOTADB)/.test(error.code) || isDamaged(error.cause))
 
 function explain(error: unknown, dataDirectory: string): string[] {
   if (error instanceof MissingBrowser) return [translate(messages.noBrowser)]

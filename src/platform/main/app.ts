@@ -125,10 +125,10 @@ class App extends EventEmitter<AppEvents> {
   }
 
   /**
-   * Shows why the application can't start, then ends it. This works without the lock and without a folder of the user, as they may be the
-   * cause. Without a browser or a screen, the text only goes to the console.
+   * Calls `tell`, which shows why the application can't start, then ends it. This works without the lock and without a folder of the user,
+   * as they may be the cause. Without a browser or a screen, the text only goes to the console.
    */
-  async endFailedStart(title: string, text: string, quit: string) {
+  async endFailedStart(text: string, tell: () => Promise<unknown>) {
     console.error(text)
     process.exitCode = 1
     const browserRuns = await this.#starting?.then(
@@ -141,7 +141,7 @@ class App extends EventEmitter<AppEvents> {
         process.once('exit', () => rmSync(browser.profile, { recursive: true, force: true }))
         this.#quitOnSignals()
       }
-      await this.ask(title, text, [quit])
+      await tell()
     } catch {}
     await this.quit()
   }
