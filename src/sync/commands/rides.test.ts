@@ -83,6 +83,15 @@ test('a ride whose FTP does not fit into 16 bits is not sent, but one with an un
   await change('DELETE FROM WorkoutRecord WHERE id = ?', id)
 })
 
+test('a ride that is sent again has the totals of its file afterwards, here and at the service', async () => {
+  const id = ids[2]
+  const kjHere = async () => (await sql('SELECT kj FROM WorkoutRecord WHERE id = ?', id))[0]!.kj
+  const right = await kjHere()
+  await change('UPDATE WorkoutRecord SET kj = 1 WHERE id = ?', id)
+  await resync(id)
+  expect([await kjHere(), (await ask(`GET v4/workoutrecords?ids=${id}`)).body[0].kj]).toEqual([right, right])
+})
+
 test('on request a ride is sent again, unless it is incomplete, or the service has a newer one or the only file', async () => {
   const id = ids[2]
   await editHere(id, 'from here', 1)
