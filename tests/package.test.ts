@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { generateKeyPairSync } from 'node:crypto'
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
@@ -80,9 +80,15 @@ test('The packed program needs nothing but a browser, and starts as the new vers
     const versions = join(`${app.dataDirectory}-user`, 'versions')
     await vi.waitFor(() => expect(readdirSync(versions)).toEqual(['1.10.0.0']), patience)
     expect(readFileSync(join(versions, '1.10.0.0/service/library'), 'utf8')).toBe('shared')
+    // An even newer version can't start its sign-in, so it gives way to the one before.
+    const broken = join(versions, '1.11.0.0')
+    cpSync(join(versions, '1.10.0.0'), broken, { recursive: true })
+    renumber(broken, '1.10.0.0', '1.11.0.0')
+    writeFileSync(join(broken, 'dist/node/document.js'), 'process.exit(1)')
     const restart = toPackage({ type: MessageType.Restart }, { channel: MessageType.Restart })
     await main.evaluate((parcel) => machine.send('message-bus', parcel), restart)
     expect(await app.ended()).toBe(0)
+    await vi.waitFor(() => expect(readdirSync(versions)).toEqual(['1.10.0.0', '1.11.0.0.failed']), patience)
     await app.connect()
     await app.page('login', 'Version 1.10.0.0')
   } finally {
