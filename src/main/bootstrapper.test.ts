@@ -227,3 +227,18 @@ test('Starting the application while it quits opens its windows again, and then 
   expect({ names: names(), shown: shown() }).toEqual({ names: ['login', 'sync', 'main 2', 'detachedModal'], shown: ['main 2'] })
   expect(heard).toHaveBeenCalledExactlyOnceWith('calendar')
 })
+
+test('Who quits after a sign-out can sign in again while a ride is still being uploaded', async () => {
+  await logIn(42)
+  await logOut()
+  await pass(200)
+  const endUpload = endDrain
+  application.emit('before-quit', { preventDefault() {} })
+  await pass(0)
+  expect(names()).toEqual(['sync'])
+  application.emit('second-start', [])
+  endDrain()
+  endUpload()
+  await pass(0)
+  expect(names()).toEqual(['login'])
+})
