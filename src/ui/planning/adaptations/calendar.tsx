@@ -13,6 +13,7 @@ import { ActivityCard } from '../../calendar/cards/activity-card'
 import { CardOrientation } from '../../calendar/cards/card'
 import { DayBadge, dayHighlight } from '../../calendar/day-status'
 import { Button } from '../../kit/buttons'
+import { plainText } from '../../kit/formatted-text'
 import { ArrowDownIcon, TrashIcon } from '../../kit/icons/icons'
 import { kitElement } from '../../kit/kit-element'
 import { ScrollBox } from '../../kit/scroll-box'
@@ -211,10 +212,6 @@ const OpenRideCard = observer((props: OneCardProps) => {
   const ride = { date, isOpenRide, originalDayOfWeek, isYellowDayAdaptation, isRecoveryWeek: isRecoveryWeek || isYellowDay }
   return <WorkoutCard {...props} intensity={useOpenRideIntensity(ride)} />
 })
-
-/** Returns the text of some HTML, without its tags. Words from different elements are separated by spaces. */
-const plainText = (html: string) =>
-  new DOMParser().parseFromString(html.replaceAll('<', ' <'), 'text/html').body.textContent.replace(/\s+/g, ' ').trim()
 
 const text = (date: DateTime, format: Intl.DateTimeFormatOptions) => date.toLocaleString(format, { locale: displayLanguage() })
 
