@@ -2,6 +2,7 @@ import { type ReactNode, useState } from 'react'
 import { createRoot, hydrateRoot } from 'react-dom/client'
 import { TaggedLoggerFactory } from '../../core/logging/tagged-logger'
 import { getContainer } from '../../core/services'
+import { modalStore } from '../kit/modal/modal-store'
 import { ModalStoreHost } from '../kit/modal/modal-store-host'
 import { AppThemeProvider } from '../kit/theme/app-theme-provider'
 import { PageStyles } from '../kit/theme/page-styles'
@@ -14,6 +15,7 @@ import { TitleBar } from '../kit/window-frame/title-bar'
 import { trackClick, trackPageView } from './analytics'
 import { NotificationBanner } from './banner'
 import { NavigationHistory } from './navigation-history'
+import { ModalService } from './service-modal/modal-service'
 import { ServiceModal } from './service-modal/service-modal'
 
 /**
@@ -54,10 +56,17 @@ function WindowRoot({ children }: { children?: ReactNode }) {
               {children}
             </RenderErrorBoundary>
           </TitleBar>
-          <ServiceModal />
-          <ModalStoreHost />
+          <RenderErrorBoundary tag="Dialogs" onDismissError={closeDialogs}>
+            <ServiceModal />
+            <ModalStoreHost />
+          </RenderErrorBoundary>
         </AppThemeProvider>
       </WindowThemeContext>
     </ScreenServicesContext>
   )
+}
+
+function closeDialogs() {
+  getContainer().get(ModalService).closeModal()
+  modalStore.closeModal()
 }

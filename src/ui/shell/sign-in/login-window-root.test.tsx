@@ -10,7 +10,9 @@ import { Locale } from '../../../enums/member'
 import { i18n } from '../../../members/locale/catalog'
 import { DefaultLanguageService } from '../../../members/locale/language-services'
 import { MemberLoginService } from '../../../members/login-service'
+import { modalStore } from '../../kit/modal/modal-store'
 import { routeHistory } from '../../kit/window-frame/route-history'
+import { AnalyticsService } from '../analytics'
 import { NavigationHistory } from '../navigation-history'
 import { renderWindow } from '../render-window'
 import { ModalService } from '../service-modal/modal-service'
@@ -32,9 +34,10 @@ beforeAll(() => {
     ready(new MessageBus() as never, MessageBus),
     ready({ signupUrl: address, forgotUsernameUrl: address, resetPasswordUrl: address } as never, DesktopLinkProvider),
     ready({ displayableVersion: '1.2.3.4' } as never, SystemInfoProvider),
-    ready({} as never, TaggedLoggerFactory),
+    ready({ makeTaggedLogger: () => ({ logWithIndexing() {} }) } as never, TaggedLoggerFactory),
     ready({} as never, NavigationHistory),
-    ready({} as never, ModalService),
+    ready({ closeModal() {} } as never, ModalService),
+    ready({ pageView() {} } as never, AnalyticsService),
   ])
   routeHistory.replace('/login')
   return () => {
@@ -77,4 +80,17 @@ test('A form that was sent before the program has loaded is sent then', async ()
   root.dataset.isSent = 'true'
   await startProgram()
   await vi.waitFor(() => expect(logIn.mock.lastCall).toEqual(['ben', 'Speiche']))
+})
+
+const Broken = () => {
+  throw new Error('flat tyre')
+}
+
+test('A dialog that fails to draw itself leaves the window as it is', async () => {
+  showFirstFrame()
+  await startProgram()
+  modalStore.openModal({ component: Broken })
+  await userEvent.click(page.getByRole('alertdialog').getByRole('button'))
+  await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument()
+  await expect.element(page.getByText('1.2.3.4')).toBeVisible()
 })
