@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { awaitWithTimeout, TestClock } from '../../core/clock'
 import { delay, memoizeAsync, runSerializedByKey, startJitteredTimer } from './timing'
 
@@ -27,6 +27,22 @@ test('calls with one key run one after the other, and a call that hangs delays t
   await last
   expect(events.at(-1)).toBe('last')
   void hanging
+})
+
+test('a call that waits for several others with its key still has its turn alone', async () => {
+  const clock = new TestClock()
+  let running = 0
+  const work = async () => {
+    running++
+    await delay(10_000, clock)
+    return running--
+  }
+  const calls = [1, 2, 3, 4].map(() => runSerializedByKey('slow', work, clock))
+  for (const call of calls) {
+    await vi.waitFor(() => expect(running).toBe(1))
+    clock.pass(10_000)
+    expect(await call).toBe(1)
+  }
 })
 
 test('a wait ends with its promise or after the timeout', async () => {

@@ -29,22 +29,25 @@ export function startJitteredTimer(
   }
 }
 
-/** Milliseconds after which a call starts even if the one before it with the same key is still running. */
+/** Milliseconds that a call may run before the next one with the same key starts all the same. */
 const longestTurn = 15_000
-const latestByKey = new Map<string, Promise<unknown>>()
+/** Resolves, for each key, once the turn of its latest call is over. */
+const turns = new Map<string, Promise<unknown>>()
 
 /**
  * Runs calls with the same key one after the other, in their order. Keys are shared by the whole process, so use the full path
  * for a file.
  */
 export async function runSerializedByKey<T>(key: string, work: () => Promise<T>, clock: Clock = systemClock): Promise<T> {
-  const previous = latestByKey.get(key)
-  const turn = previous ? awaitWithTimeout(previous, longestTurn, clock).then(work) : work()
-  latestByKey.set(key, turn)
+  const previous = turns.get(key)
+  const result = previous ? previous.then(work) : work()
+  const limited = () => awaitWithTimeout(result, longestTurn, clock)
+  const turn = previous ? previous.then(limited) : limited()
+  turns.set(key, turn)
   try {
-    return await turn
+    return await result
   } finally {
-    if (latestByKey.get(key) === turn) latestByKey.delete(key)
+    if (turns.get(key) === turn) turns.delete(key)
   }
 }
 
