@@ -19,7 +19,7 @@ import type { RecurrenceSchedulingService } from './recurrence-scheduling-servic
 export interface CalendarClients {
   activities: Pick<
     PlannedActivitiesEndpoint,
-    'delete' | 'getBatch' | 'put' | 'toggleOpenType' | 'updateGroupWorkout' | 'updateNextWorkoutStatus'
+    'delete' | 'get' | 'getBatch' | 'put' | 'toggleOpenType' | 'updateGroupWorkout' | 'updateNextWorkoutStatus'
   >
   annotations: Pick<AnnotationsEndpoint, 'delete' | 'deleteGroupedAnnotations' | 'put'>
   groups: Pick<PlannedActivityGroupsEndpoint, 'delete' | 'post'>

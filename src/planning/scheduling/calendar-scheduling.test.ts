@@ -199,6 +199,17 @@ test('changes from another computer are kept, unless the same field of the activ
   expect(await atService()).toEqual(['7 Mine'])
 })
 
+test("an activity isn't saved while nobody knows what another computer has changed", async () => {
+  const { activities, scheduling, plan, atService } = await open()
+  const ride = plan(5, { name: 'Ride' })
+  await scheduling.addOrUpdatePlannedActivity(ride)
+  await activities.put(plannedActivityToRecord(ride.clone({ date: march(7), updated: DateTime.utc() })))
+  running().set({ fail: { status: 500, path: 'v3/plannedactivities', method: 'GET', times: 1 } })
+  expect(await scheduling.addOrUpdatePlannedActivity(ride.clone({ name: 'Mine' }))).toMatchObject({ status: RequestStatus.Error })
+  running().set({ fail: null })
+  expect(await atService()).toEqual(['7 Ride'])
+})
+
 test.each([
   ['the day cannot be saved', { fail: { status: 500, path: 'v3/plannedactivities' } }, RequestStatus.Error, ['5 Tuesdays', '12 Tuesdays']],
   [

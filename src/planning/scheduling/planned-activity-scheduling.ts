@@ -340,7 +340,7 @@ export class PlannedActivityScheduling extends CalendarChanges {
   /** Fetches a planned activity from the web service. Undefined if it doesn't exist there. */
   async #latest(id: string): Promise<PlannedActivity | undefined> {
     const { db, clients } = this.services
-    const [model] = (await clients.activities.getBatch([id])).models
+    const model = await clients.activities.get(id)
     return model && db.plannedActivities.newObject(readRecord<PlannedActivityRow>(plannedActivityFields, model) as PlannedActivityRow)
   }
 
