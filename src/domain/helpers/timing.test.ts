@@ -12,7 +12,7 @@ test('calls with one key run one after the other, and a call that hangs delays t
         events.push(name)
         await work
       },
-      clock,
+      { clock },
     )
   const failing = run('a', 'failing', Promise.reject(new Error('disk')))
   const hanging = run('a', 'hanging', new Promise(() => {}))
@@ -37,7 +37,7 @@ test('a call that waits for several others with its key still has its turn alone
     await delay(10_000, clock)
     return running--
   }
-  const calls = [1, 2, 3, 4].map(() => runSerializedByKey('slow', work, clock))
+  const calls = [1, 2, 3, 4].map(() => runSerializedByKey('slow', work, { clock }))
   for (const call of calls) {
     await vi.waitFor(() => expect(running).toBe(1))
     clock.pass(10_000)

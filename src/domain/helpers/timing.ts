@@ -29,16 +29,18 @@ export function startJitteredTimer(
   }
 }
 
-/** Milliseconds that a call may run before the next one with the same key starts all the same. */
-const longestTurn = 15_000
 /** Resolves, for each key, once the turn of its latest call is over. */
 const turns = new Map<string, Promise<unknown>>()
 
 /**
  * Runs calls with the same key one after the other, in their order. Keys are shared by the whole process, so use the full path
- * for a file.
+ * for a file. A call that is still running after `longestTurn` milliseconds no longer holds up the next one.
  */
-export async function runSerializedByKey<T>(key: string, work: () => Promise<T>, clock: Clock = systemClock): Promise<T> {
+export async function runSerializedByKey<T>(
+  key: string,
+  work: () => Promise<T>,
+  { clock = systemClock, longestTurn = 15_000 }: { clock?: Clock; longestTurn?: number } = {},
+): Promise<T> {
   const previous = turns.get(key)
   const result = previous ? previous.then(work) : work()
   const limited = () => awaitWithTimeout(result, longestTurn, clock)

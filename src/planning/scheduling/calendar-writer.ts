@@ -8,6 +8,7 @@ import type { Keyed } from '../../db/repository'
 import type { DbSet } from '../../db/sets'
 import type { AnnotationRow } from '../../db/tables/annotations'
 import type { CalendarRecurrenceRow, PlannedActivityRow } from '../../db/tables/planning'
+import { runSerializedByKey } from '../../domain/helpers/timing'
 import { readRecord } from '../../domain/web-records/fields'
 import type { SyncRequests } from '../../members/sync-requests'
 import type { AppDbContext } from '../context'
@@ -72,6 +73,13 @@ export class CalendarWriter {
     }
   }
 }
+
+/**
+ * Makes changes of the same activity or series one after the other. If they ran at the same time, one could bring back what the other has
+ * deleted. A change takes up to three requests, and each of them up to a minute if the web service doesn't answer.
+ */
+export const changeInTurn = <T>(what: string, change: () => Promise<T>): Promise<T> =>
+  runSerializedByKey(what, change, { longestTurn: 180_000 })
 
 /**
  * Sends a request again if the connection failed, but only once. Perhaps only the answer was lost, but saving or deleting something on the

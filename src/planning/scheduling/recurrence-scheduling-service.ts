@@ -3,7 +3,6 @@ import type { WebRecord } from '../../api/endpoints/planning/calendar-changes'
 import type { PlannedActivitiesEndpoint } from '../../api/endpoints/planning/planned-activities'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import type { CalendarRecurrenceRow } from '../../db/tables/planning'
-import { runSerializedByKey } from '../../domain/helpers/timing'
 import { readRecord, writeRecord } from '../../domain/web-records/fields'
 import { RecurrenceEditScope, RecurrenceTemplateType } from '../../enums/calendar'
 import type { MetricValues } from '../activity-metrics'
@@ -11,7 +10,7 @@ import type { CalendarRecurrence } from '../calendar-recurrence'
 import type { AppDbContext } from '../context'
 import type { PlannedActivity } from '../planned-activity'
 import { calendarRecurrenceFields, seriesTemplate } from '../web-records'
-import { askAgain, type CalendarWriter, type Notices } from './calendar-writer'
+import { askAgain, type CalendarWriter, changeInTurn, type Notices } from './calendar-writer'
 import { failed, saved } from './messages'
 import { seriesFault } from './series-fault'
 import { dayIn, restOfSeries } from './series-rest'
@@ -61,7 +60,7 @@ export class RecurrenceSchedulingService {
 
   /** Runs `work` after all earlier changes of the same series have ended. */
   inTurn<T>({ recurrenceId }: PlannedActivity, work: () => Promise<T>): Promise<T> {
-    return runSerializedByKey(`series ${recurrenceId}`, work)
+    return changeInTurn(`series ${recurrenceId}`, work)
   }
 
   /** The series to which the activity belongs, changed so that it repeats this activity with all its edits. */
