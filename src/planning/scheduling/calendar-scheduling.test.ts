@@ -540,6 +540,15 @@ test('an activity that the service lists as both changed and deleted stays', asy
   expect(await days()).toEqual(['5 Changed'])
 })
 
+test('a group workout is scheduled once, even if the answer is lost', async () => {
+  const { scheduling, days, atService } = await open()
+  const workout = { id: 2103, name: 'Steady', duration: Duration.fromObject({ hours: 1 }), tss: 50 } as Workout
+  running().set({ lose: { path: 'v3/plannedactivities', times: 1 } })
+  expect(await scheduling.scheduleGroupWorkout(march(10), workout)).toMatchObject({ status: RequestStatus.Success })
+  running().set({ lose: null })
+  expect([await days(), await atService()]).toEqual([['10 Steady'], ['10 Steady']])
+})
+
 test('a planned workout can be replaced, or ridden in a group or without a workout; a preview changes nothing', async () => {
   const { db, memberId, scheduling, days, shown } = await open()
   const workout = { id: 2103, name: 'Steady', duration: Duration.fromObject({ hours: 1 }), tss: 50 } as Workout

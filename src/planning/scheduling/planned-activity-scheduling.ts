@@ -163,7 +163,10 @@ export class PlannedActivityScheduling extends CalendarChanges {
     const utc = start.toUTC()
     const activity = { ...this.#rideOf(workout), date: utc.startOf('day'), timeOfDay: utc.diff(utc.startOf('day')) }
     const put = () => this.services.clients.activities.put({ ...plannedActivityToRecord(activity), GroupWorkoutSchedulingOption: 0 })
-    return this.#ask(put, ({ Activities }) => Activities[0]!)
+    return this.#ask(
+      () => askAgain(put),
+      ({ Activities }) => Activities[0]!,
+    )
   }
 
   updateGroupWorkout(roomId: string, start: DateTime): Promise<SchedulingResult> {
