@@ -5,6 +5,6 @@ export const messages = defineMessages({
   resistance: 'Resistance',
   standard: 'Standard',
   resistanceOf: 'Resistance {percent}%',
-  levelOf: 'Level {level}',
+  levelOf: { text: 'Level {level}', context: "of the trainer's resistance" },
   nextInterval: 'Next interval',
 })
