@@ -128,7 +128,9 @@ export const PowerMatchAdvancedSettings = observer(({ device }: { device: Device
       </TextButton>
       {isOpen && (
         <Sensitivity ref={bringIntoView}>
-          <Paragraph tag="span">{translate(messages.sensitivity)}</Paragraph>
+          <Paragraph tag="span" style={{ whiteSpace: 'nowrap' }}>
+            {translate(messages.sensitivity)}
+          </Paragraph>
           <InfoSign ariaLabel={translate(messages.sensitivity)} placement="top-start">
             <Paragraph level="small">{translate(messages.sensitivityText)}</Paragraph>
             <Paragraph level="small" style={{ marginTop: 8 }}>

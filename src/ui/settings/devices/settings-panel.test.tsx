@@ -9,6 +9,8 @@ import { RideSensorData } from '../../../devices/model/ride-sensor-data'
 import { found } from '../../../devices/model/test-record'
 import { DeviceConnectionStatus as Status } from '../../../devices/states'
 import { PowerMatchMode } from '../../../enums/devices'
+import { Locale } from '../../../enums/member'
+import { i18n } from '../../../members/locale/catalog'
 import { enterValue } from '../../kit/gallery/enter-value'
 import { renderScene } from '../../kit/gallery/render-scene'
 import { DeviceSettingsPanel } from './settings-panel'
@@ -90,6 +92,21 @@ test('A dragged sensitivity applies at once, and is logged once', async () => {
   for (const value of ['0.6', '0.7', '0.8']) enterValue(slider, value)
   expect(device.powerMatchAutoV2Responsiveness).toBe(0.8)
   await expect.poll(() => actions).toEqual([['PowerMatchResponsivenessChanged', { responsiveness: 0.8 }]])
+})
+
+test('The sensitivity has its German name on one line', async () => {
+  const device = trainer()
+  device.powerMatchChanged(PowerMatchMode.AutoV2)
+  const { screen } = await open(device)
+  await screen.getByRole('button', { name: 'Show Advanced Settings' }).click()
+  i18n.activate(Locale.German)
+  try {
+    const name = screen.getByText('Empfindlichkeit', { exact: true })
+    await expect.element(name).toBeVisible()
+    expect(name.element().clientHeight).toBe(screen.getByText('0,50').element().clientHeight)
+  } finally {
+    i18n.activate(Locale.English)
+  }
 })
 
 test('A power meter can be renamed, set to cadence only, and forgotten', async () => {
