@@ -143,6 +143,19 @@ test('riders without power are warned once, and may ride on', async () => {
   })
 })
 
+test('when power returns while riders are asked whether to end the ride, they go on, and the window stays open afterwards', async () => {
+  const { player, pass, stand, setPower, dialogs, handleClose } = await testViewModel()
+  pass(10)
+  stand(1)
+  setPower(false)
+  player.play()
+  handleClose()
+  expect(dialogs.title).toBe('End Workout')
+  setPower(true)
+  pass(10)
+  expect({ stage: player.stage, isClosing: player.isClosing }).toEqual({ stage: PlayerStage.Running, isClosing: false })
+})
+
 test.each([
   ['takes', true, 150, FtpChangeSource.AcceptedRampTestResult],
   ['declines', false, 200, null],
