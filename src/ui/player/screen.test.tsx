@@ -111,6 +111,15 @@ test.each([
   expect(getByRole('heading', { name: 'Hills' }).element().parentElement?.textContent).toBe(shown)
 })
 
+test('Riders whose trainer is connected but silent learn why the ride is paused, and can ride on', async () => {
+  const { player, setPower, getByRole } = await showRide(60)
+  player.pause()
+  setPower(false)
+  player.play()
+  await getByRole('alertdialog', { name: 'No Power Data' }).getByRole('button', { name: 'Close' }).click()
+  expect(player.stage).toBe(PlayerStage.Running)
+})
+
 test('Keys steer the ride, even after an intensity was typed', async () => {
   const { player, turbo, getByRole } = await showRide(60, { roles: [MemberRole.Admin] })
   await userEvent.keyboard('{ArrowUp}')

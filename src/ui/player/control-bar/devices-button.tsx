@@ -48,7 +48,7 @@ export const DevicesButton = observer(() => {
           {text}
         </Missing>
       )}
-      {!devices.hasPowerDeviceConnected && isOpen && <Content {...(props as any)} />}
+      {isOpen && <Content {...(props as any)} />}
     </Place>
   )
 })
