@@ -4,6 +4,7 @@ import { translate } from '../../../members/locale/catalog'
 import { Button } from '../../kit/buttons'
 import { ErrorText } from '../../kit/fields/form/error-text'
 import { kitElement } from '../../kit/kit-element'
+import { useOwnClicks } from '../../kit/layers/layer'
 import type { PanelContent } from '../../kit/side-panel/navigation-store'
 import { SidePanelHeading } from '../../kit/side-panel/panel-heading'
 import { LoadingSpinner } from '../../kit/spinner'
@@ -58,6 +59,7 @@ export const ClearAppDataProgress = observer(() => {
     return () => backup.unsubscribe()
   }, [backup])
   const isBusy = backup.state !== AppDataBackupStep.None
+  const onClickCapture = useOwnClicks(backup.mayLoseChanges)
   return (
     <>
       <Paragraph style={{ marginTop: 16 }}>{translate(messages.beforeClearing)}</Paragraph>
@@ -70,7 +72,7 @@ export const ClearAppDataProgress = observer(() => {
         )}
       </Progress>
       {backup.failure && <ErrorText style={{ marginTop: 16 }}>{backup.failure}</ErrorText>}
-      <Answers>
+      <Answers onClickCapture={onClickCapture}>
         <Button variant="secondary" data-testid="modalSecondaryButton" disabled={isBusy} onClick={modals.closeModal}>
           {translate(messages.cancel)}
         </Button>

@@ -1,6 +1,14 @@
-import { expect, test } from 'vitest'
+import { observable } from 'mobx'
+import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import { MessageBus } from '../../../core/bus/message-bus'
+import { fill, newContainer, ready } from '../../../core/services'
 import { renderScene } from '../../kit/gallery/render-scene'
+import { AppDataBackupState, AppDataBackupStep } from '../../shell/data-backup'
+import { ModalService } from '../../shell/service-modal/modal-service'
+import { ServicesContext } from '../../shell/use-view-model'
+import { standIn } from '../devices/test-devices'
+import { ClearAppDataProgress } from './clear-app-data'
 import { BeforeClearing, Clearing, NotCleared, Page } from './support.scenes'
 
 test('Pages opened from the support page lead back to it, by keyboard alone', async () => {
@@ -40,4 +48,31 @@ test('Data is deleted only after a confirmation, which can be cancelled until th
   const failed = await renderScene(NotCleared)
   await expect.element(failed.getByRole('alert')).toHaveTextContent('nothing was cleared')
   await expect.element(failed.getByRole('button', { name: 'Clear Anyway' })).toBeEnabled()
+})
+
+test("the second click of a double click doesn't confirm that changes may be lost", async () => {
+  const clear = vi.fn(async () => void (backup.mayLoseChanges = true))
+  const backup = observable({
+    state: AppDataBackupStep.None,
+    mayLoseChanges: false,
+    subscribe() {},
+    unsubscribe() {},
+    createAppDataZip: () => clear(),
+  })
+  const services = fill(newContainer(), [
+    ready(new ModalService(new MessageBus(), 'main'), ModalService),
+    standIn(AppDataBackupState, backup),
+  ])
+  const screen = await renderScene(() => (
+    <ServicesContext value={services}>
+      <ClearAppDataProgress />
+    </ServicesContext>
+  ))
+  await screen.getByRole('button', { name: 'Clear App Data' }).click()
+  const anyway = screen.getByRole('button', { name: 'Clear Anyway' })
+  await expect.element(anyway).toBeEnabled()
+  anyway.element().dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }))
+  expect(clear).toHaveBeenCalledOnce()
+  await anyway.click()
+  expect(clear).toHaveBeenCalledTimes(2)
 })
