@@ -136,7 +136,9 @@ test('A start with a damaged database names the folder of the log, and clears th
   await (await app.page('', 'container.sqlite')).getByRole('button', { name: 'Clear App Data' }).click()
   // With its only window the browser has closed, too. It starts again for each of the next ones.
   await app.connect()
-  await (await app.page('', 'unsynced workouts will be lost')).getByRole('button', { name: 'Clear App Data' }).click()
+  const question = await app.page('', 'unsynced workouts will be lost')
+  await expect.poll(() => question.evaluate('document.activeElement.textContent')).toBe('Cancel')
+  await question.getByRole('button', { name: 'Clear App Data' }).click()
   await app.connect()
   await app.page('login', 'Log In')
   expect(readdirSync(app.dataDirectory)).not.toContain('WorkoutRecords')

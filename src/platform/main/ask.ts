@@ -49,7 +49,8 @@ const script = `addEventListener('load', () => {
   const buttons = [...document.querySelectorAll('button')]
   for (const [chosen, button] of buttons.entries()) button.onclick = () => post({ chosen })
   addEventListener('keydown', ({ key }) => key === 'Escape' && buttons.at(-1).click())
-  buttons[0].focus()
+  // Enter does the same as closing the window. A key that is still held from the window before mustn't choose anything else.
+  buttons.at(-1).focus()
   // A hidden window doesn't know its frame yet, and on Linux no window does.
   const fit = () => post({ height: document.body.offsetHeight + Math.max(outerHeight - innerHeight, 40) })
   addEventListener('resize', fit)
