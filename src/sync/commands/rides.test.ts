@@ -92,6 +92,15 @@ test('a ride that is sent again has the totals of its file afterwards, here and 
   expect([await kjHere(), (await ask(`GET v4/workoutrecords?ids=${id}`)).body[0].kj]).toEqual([right, right])
 })
 
+test("a ride that is fetched again but can't be stored counts as failed", async () => {
+  const id = ids[2]
+  rmSync(join(folder(), rideFilePath(id)))
+  await change("CREATE TRIGGER full BEFORE INSERT ON WorkoutRecord BEGIN SELECT RAISE(ABORT, 'full'); END")
+  expect(await resync(id)).toEqual([expect.stringContaining(`${id} is left out: full`), expect.stringContaining('Failed')])
+  await change('DROP TRIGGER full')
+  expect(await resync(id)).toEqual([])
+})
+
 test('on request a ride is sent again, unless it is incomplete, or the service has a newer one or the only whole file', async () => {
   const id = ids[2]
   await editHere(id, 'from here', 1)

@@ -327,6 +327,8 @@ export class SyncCommand<R extends Keyed = any> extends SyncContext {
         if (part.length > 1) waiting.push(...part.map((download) => [download]))
         else {
           this.#leaveOut(part[0]!.row.id, error)
+          // The member has asked for this row alone, and must learn that it wasn't stored.
+          if (part[0]!.row.id === this.context.settings.entityId) throw error
           failures.push(error)
         }
       }
