@@ -3,7 +3,7 @@ import { generateKeyPairSync } from 'node:crypto'
 import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
-import { afterAll, expect, test, vi } from 'vitest'
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
 import { writeUpdate } from '../scripts/package/update.js'
 import { MessageType } from '../src/core/bus/message-type'
 import { toPackage } from '../src/core/bus/package'
@@ -61,17 +61,23 @@ function renumber(folder: string, from: string, to: string) {
   }
 }
 
-test('The packed program needs nothing but a browser, and starts as the new version once it has downloaded one', async () => {
-  const folder = join(scratch, 'installed')
-  pack(folder)
-  renumber(folder, '1.9.0.0', '1.10.0.0')
-  const update = { name: 'GlimmerFenn', version: '1.10.0.0', system: process.platform, key, compressionLevel: 0 }
-  await writeUpdate(folder, join(packages, 'updates'), update)
-  renumber(folder, '1.10.0.0', '1.9.0.0')
+const installed = join(scratch, 'installed')
 
+function installedApp() {
   const app = new TestApp(running())
-  app.command = [join(folder, program), join(folder, 'dist/node/main.js')]
+  app.command = [join(installed, program), join(installed, 'dist/node/main.js')]
   Object.assign(app.env, { PATH: '', GF_CHROMIUM: resolve(findChromium()!) })
+  return app
+}
+
+test('The packed program needs nothing but a browser, and starts as the new version once it has downloaded one', async () => {
+  pack(installed)
+  renumber(installed, '1.9.0.0', '1.10.0.0')
+  const update = { name: 'GlimmerFenn', version: '1.10.0.0', system: process.platform, key, compressionLevel: 0 }
+  await writeUpdate(installed, join(packages, 'updates'), update)
+  renumber(installed, '1.10.0.0', '1.9.0.0')
+
+  const app = installedApp()
   try {
     await app.start()
     await app.page('login', 'Version 1.9.0.0')
@@ -94,4 +100,22 @@ test('The packed program needs nothing but a browser, and starts as the new vers
   } finally {
     await app.dispose()
   }
+}, 600_000)
+
+test('A new version that is quit before its sign-in has loaded is no failure, and no older one opens', async () => {
+  const app = installedApp()
+  onTestFinished(() => app.dispose())
+  const versions = join(`${app.dataDirectory}-user`, 'versions')
+  const update = join(versions, '1.11.0.0')
+  cpSync(installed, update, { recursive: true })
+  renumber(update, '1.9.0.0', '1.11.0.0')
+  const assets = join(update, 'dist/page/assets')
+  const signIn = readdirSync(assets).find((name) => /^login-.*js$/.test(name))!
+  writeFileSync(join(assets, signIn), 'await new Promise(() => {})')
+  await app.start()
+  const areShown = () => Promise.all(app.pages.map((page) => page.getByText('Log In').isVisible()))
+  await vi.waitFor(async () => expect(await areShown()).toContain(true), patience)
+  process.kill(Number(readFileSync(`${app.dataDirectory}.pid`, 'utf8')))
+  expect(await app.ended()).toBe(0)
+  expect(readdirSync(versions)).toEqual(['1.11.0.0'])
 }, 600_000)
