@@ -5,9 +5,10 @@ import { everybody, type Row, type Store } from './store'
 
 /** Opens a room in which members ride a workout together. Returns the code with which others can join. */
 export function openRoom(store: Store, creator: number, workoutId: number): string {
-  // The rooms' codes contain no letters and digits that look alike, as people read them out to each other.
-  const letters = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'
-  const roomId = Array.from({ length: 6 }, () => letters[randomInt(letters.length)]).join('')
+  // The rooms' codes contain no letters and digits that look alike, as people read them out to each other. They begin with a letter, because
+  // the store would turn a code like 234567 or 2E3456 into a number.
+  const letters = 'ABCDEFGHJKLMNPQRSTUVWXYZ'
+  const roomId = [letters, ...Array(5).fill(`${letters}23456789`)].map((choice) => choice[randomInt(choice.length)]).join('')
   store.write('room', everybody, { id: roomId, workoutId, channel: randomUUID(), members: [creator] })
   return roomId
 }
