@@ -158,7 +158,8 @@ test.concurrent('each device answers in its own protocol', { timeout: 20_000 }, 
           await expect
             .poll(() => heard.some((told) => (typeof answer === 'string' ? told === answer : answer.test(told))) || heard.slice(-4), {
               message: `${name}, ${command}: ${answer}`,
-              timeout: 5000,
+              // A calibration takes up to 7 s: until the simulated rider is fast enough, and then while the wheel rolls on.
+              timeout: 10_000,
             })
             .toBe(true)
         }
