@@ -144,6 +144,8 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
     this.isGroupWorkout = isForGroup
     this.showStartTime ||= this.selectedTime !== null
     if (isForGroup) this.repetition.cancel()
+    // Only a group workout needs a start time.
+    this.checkAndValidateForm()
   }
 
   // Ride type
