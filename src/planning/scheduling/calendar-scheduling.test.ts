@@ -540,11 +540,13 @@ test('an activity that the service lists as both changed and deleted stays', asy
   expect(await days()).toEqual(['5 Changed'])
 })
 
-test('a group workout is scheduled once, even if the answer is lost', async () => {
+test('a group workout is scheduled once, even if answers are lost and the member tries again', async () => {
   const { scheduling, days, atService } = await open()
   const workout = { id: 2103, name: 'Steady', duration: Duration.fromObject({ hours: 1 }), tss: 50 } as Workout
-  running().set({ lose: { path: 'v3/plannedactivities', times: 1 } })
-  expect(await scheduling.scheduleGroupWorkout(march(10), workout)).toMatchObject({ status: RequestStatus.Success })
+  const id = crypto.randomUUID()
+  running().set({ lose: { path: 'v3/plannedactivities', times: 3 } })
+  expect(await scheduling.scheduleGroupWorkout(march(10), workout, id)).toMatchObject({ status: RequestStatus.Error })
+  expect(await scheduling.scheduleGroupWorkout(march(10), workout, id)).toMatchObject({ status: RequestStatus.Success })
   running().set({ lose: null })
   expect([await days(), await atService()]).toEqual([['10 Steady'], ['10 Steady']])
 })

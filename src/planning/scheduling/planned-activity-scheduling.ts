@@ -158,10 +158,13 @@ export class PlannedActivityScheduling extends CalendarChanges {
     }
   }
 
-  /** Puts a ride that other members can join on the calendar. */
-  scheduleGroupWorkout(start: DateTime, workout: Workout): Promise<SchedulingResult> {
+  /**
+   * Puts a ride that other members can join on the calendar. Another attempt after a failure needs the same `id`: the web service may have
+   * the ride already.
+   */
+  scheduleGroupWorkout(start: DateTime, workout: Workout, id: string = crypto.randomUUID()): Promise<SchedulingResult> {
     const utc = start.toUTC()
-    const activity = { ...this.#rideOf(workout), date: utc.startOf('day'), timeOfDay: utc.diff(utc.startOf('day')) }
+    const activity = { ...this.#rideOf(workout), id, date: utc.startOf('day'), timeOfDay: utc.diff(utc.startOf('day')) }
     const put = () => this.services.clients.activities.put({ ...plannedActivityToRecord(activity), GroupWorkoutSchedulingOption: 0 })
     return this.#ask(
       () => askAgain(put),

@@ -24,7 +24,9 @@ async function open({ roles = [] as MemberRole[] } = {}) {
   const scheduling = {
     addOrUpdatePlannedActivity: vi.fn(success),
     newActivityFor: ({ id }: Workout) => db.plannedActivities.newObject(plannedRow('new', { workoutId: id })),
-    scheduleGroupWorkout: vi.fn((_: DateTime) => success(db.plannedActivities.newObject(plannedRow('g', { groupWorkoutRoomId: 'ROOM' })))),
+    scheduleGroupWorkout: vi.fn((_: DateTime, __: Workout, id?: string) =>
+      success(db.plannedActivities.newObject(plannedRow(id ?? 'another', { groupWorkoutRoomId: 'ROOM' }))),
+    ),
     displayErrorBanner: vi.fn(),
   }
   const rideTypes = { preview: vi.fn(async (_: PlannedActivity, __: RideType): Promise<PlannedActivity | null> => null) }
@@ -200,10 +202,9 @@ test("a group workout begins at the chosen time in the member's time zone, and g
   })
   // Summer time begins on that morning.
   model.updateModel('date', march(31)).updateModel('selectedTime', seven.toMillis())
-  expect({ submit: await model.submit(), groupWorkoutRoomId: model.groupWorkout?.groupWorkoutRoomId }).toEqual({
-    submit: true,
-    groupWorkoutRoomId: 'ROOM',
-  })
+  expect(await model.submit()).toBe(true)
+  // The same id in each attempt keeps the web service from planning the ride twice.
+  expect(model.groupWorkout).toMatchObject({ id: model.activity.id, groupWorkoutRoomId: 'ROOM' })
   expect(scheduling.scheduleGroupWorkout.mock.lastCall![0].toUTC().toISO()).toBe('2024-03-31T05:00:00.000Z')
 })
 
