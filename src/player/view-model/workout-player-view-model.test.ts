@@ -156,6 +156,20 @@ test('when power returns while riders are asked whether to end the ride, they go
   expect({ stage: player.stage, isClosing: player.isClosing }).toEqual({ stage: PlayerStage.Running, isClosing: false })
 })
 
+test('power that returns after a saved ride neither shrinks the window to a strip nor keeps it open', async () => {
+  const { player, pass, stand, setPower, dialogs, handleClose } = await testViewModel()
+  player.toggleMinimalMode(WindowDisplayMode.Minimal)
+  pass(10)
+  stand(1)
+  setPower(false)
+  player.play()
+  handleClose()
+  dialogs.press('Save & Close')
+  setPower(true)
+  pass(1)
+  expect({ isMinimal: player.isMinimal, isClosing: player.isClosing }).toEqual({ isMinimal: false, isClosing: true })
+})
+
 test.each([
   ['takes', true, 150, FtpChangeSource.AcceptedRampTestResult],
   ['declines', false, 200, null],

@@ -388,6 +388,10 @@ export class WorkoutPlayerViewModel extends PlayerState {
       this.rampTestFlow.onNonRampTestWorkoutComplete(workoutInfo.ftpMultiplier)
     }
     this.playerStage = stage
+    if (!this.isWorkoutEndedByAnyMeans) return
+    // Closes the warning about missing power. If power came back now, the window would shrink to a strip under the questions after the ride.
+    this.bottomSheetService.close()
+    this.isShowingIgnoreDeviceModal = false
   }
 
   onCourseChanged(course: CourseAtTick) {
