@@ -15,10 +15,6 @@ export function showNoPowerWarning(player: WorkoutPlayerViewModel, { primaryActi
   const { logger, navigation, member, bottomSheetService } = player
   logger.logWithoutIndexing('displayNoPowerWarning')
   navigation.leaveMinimalModeForNow()
-  const close = () => {
-    bottomSheetService.close()
-    player.setIsShowingIgnoreDeviceModal(false)
-  }
   const props: NoPowerCardProps = {
     title: translate(messages.noPower),
     text: translate(member.hasRole(MemberRole.WorkoutLevelsV2EarlyAccess) ? messages.noPowerTextForPlans : messages.noPowerText),
@@ -26,7 +22,7 @@ export function showNoPowerWarning(player: WorkoutPlayerViewModel, { primaryActi
     primaryAction() {
       logger.logWithoutIndexing('No Power Detected -- Pair Devices')
       if (primaryAction) return primaryAction()
-      close()
+      player.closeNoPowerWarning()
       player.resetNoPowerWarning()
       player.navigateToDevices()
     },
@@ -36,7 +32,7 @@ export function showNoPowerWarning(player: WorkoutPlayerViewModel, { primaryActi
         secondaryAction()
         return player.setIsShowingIgnoreDeviceModal(false)
       }
-      close()
+      player.closeNoPowerWarning()
       navigation.restoreMinimalMode()
       player.play(true)
     },
