@@ -54,7 +54,8 @@ export async function serveDocument({ programs, members }: DocumentProgram) {
     evaluate: (code) => runInThisContext(code),
     end: () => end(),
   }
-  const main = new Link<ToMain>((text) => process.connected && process.send!(text), fromMain)
+  // The main process may just have ended, and then sending fails. That is ignored, because the 'disconnect' event follows.
+  const main = new Link<ToMain>((text) => process.connected && process.send!(text, () => {}), fromMain)
   process.on('message', (text: string) => main.take(text))
   const endAlone = () => {
     main.end('The main process is gone')
