@@ -55,7 +55,7 @@ test.runIf(process.platform === 'linux')("A member can sign in after the browser
   const app = new TestApp(service)
   onTestFinished(() => app.dispose())
   await app.start()
-  await app.page('login', 'Log In')
+  const login = await app.page('login', 'Log In')
   // The main window's page loads in advance, and waits for the sign-in.
   await expect.poll(() => app.pages.map((page) => page.url()).join()).toContain('?main')
   const network = readdirSync('/proc').find((id) => {
@@ -66,7 +66,10 @@ test.runIf(process.platform === 'linux')("A member can sign in after the browser
       return false
     }
   })
+  // The sign-in loads again, as the crash has cut its connection to the application.
+  const hasReloaded = login.waitForEvent('load')
   process.kill(Number(network), 'SIGKILL')
+  await hasReloaded
   await app.logIn()
   await app.main()
 })

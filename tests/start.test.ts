@@ -39,6 +39,16 @@ async function memberIn(app: TestApp, firstName = 'Ana') {
   return main
 }
 
+/** Clicks a button that closes the box, and once more if a busy browser has lost the click. The box may close before a click is confirmed. */
+async function choose(box: Page, name: string) {
+  const button = box.getByRole('button', { name })
+  const clickUntilClosed = async () => {
+    await button.click().catch(() => {})
+    return box.isClosed()
+  }
+  await expect.poll(clickUntilClosed, patience).toBe(true)
+}
+
 const isRunning = (processId: number) => {
   try {
     return process.kill(processId, 0)
@@ -129,16 +139,16 @@ test('A start with a damaged database names the folder of the log, and clears th
   await app.start()
   const box = await app.page('', 'container.sqlite')
   await box.getByText(join(app.dataDirectory, 'log')).waitFor()
-  await box.getByRole('button', { name: 'Quit' }).click()
+  await choose(box, 'Quit')
   expect(await app.ended()).toBe(1)
 
   await app.start()
-  await (await app.page('', 'container.sqlite')).getByRole('button', { name: 'Clear App Data' }).click()
+  await choose(await app.page('', 'container.sqlite'), 'Clear App Data')
   // With its only window the browser has closed, too. It starts again for each of the next ones.
   await app.connect()
   const question = await app.page('', 'unsynced workouts will be lost')
   await expect.poll(() => question.evaluate('document.activeElement.textContent')).toBe('Cancel')
-  await question.getByRole('button', { name: 'Clear App Data' }).click()
+  await choose(question, 'Clear App Data')
   await app.connect()
   await app.page('login', 'Log In')
   expect(readdirSync(app.dataDirectory)).not.toContain('WorkoutRecords')
@@ -152,7 +162,7 @@ test.runIf(process.platform === 'linux')('A start without write access to its da
   symlinkSync('/sys/nobody', `${app.dataDirectory}.lock`)
   await app.start()
   const box = await app.page('', 'Give yourself the right to write there')
-  await box.getByRole('button', { name: 'Quit' }).click()
+  await choose(box, 'Quit')
   expect(await app.ended()).toBe(1)
   expect(
     readdirSync(app.folder).filter((name) => name.startsWith('glimmerfenn-')),

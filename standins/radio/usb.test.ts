@@ -51,8 +51,13 @@ async function open() {
 async function listen(device: UsbDevice, heard: string[]) {
   const take = reader(heard)
   for (;;) {
-    const { data } = await device.transferIn(1, 64)
-    take(Buffer.from(data!.buffer))
+    try {
+      const { data } = await device.transferIn(1, 64)
+      take(Buffer.from(data!.buffer))
+    } catch (error) {
+      // Reading also fails when no message has arrived for a second. The stick still works then.
+      if (!(error as Error).message.includes('cancelled')) throw error
+    }
   }
 }
 

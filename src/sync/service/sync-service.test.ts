@@ -1,4 +1,5 @@
-import { afterAll, beforeEach, expect, test, vi } from 'vitest'
+import { reaction } from 'mobx'
+import { afterAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { demoMember } from '../../../standins/web-service/seeds/members'
 import { startWebService } from '../../../standins/web-service/server'
 import { HttpClient } from '../../api/http/client'
@@ -174,10 +175,15 @@ test('Texts are fetched in the language that the member has just chosen', async 
 })
 
 test('Screens are told when the first data of a member and the settings have been fetched', async () => {
-  expect(proxy.isPrimeSyncComplete).toBeUndefined()
-  const prime = sync.syncPrime()
-  await expect.poll(() => proxy.isPrimeSyncComplete).toBe(false)
-  expect(await prime).toBe(true)
+  const answers = [proxy.isPrimeSyncComplete]
+  onTestFinished(
+    reaction(
+      () => proxy.isPrimeSyncComplete,
+      (answer) => answers.push(answer),
+    ),
+  )
+  expect(await sync.syncPrime()).toBe(true)
+  expect(answers).toEqual([undefined, false, true])
   const complete = { isPrimeSyncComplete: true, hasSuccessfulPrimeSync: true, hasSuccessfulMemberSettingsSync: true }
   expect(proxy.state).toMatchObject(complete)
   service.set({ offline: true })

@@ -17,7 +17,7 @@ import { memberSettingDefaults, PowerDisplayMode } from '../../members/setting-k
 import { PlayerStage } from '../../player/commands'
 import { PostWorkoutServices } from '../../postride/flow'
 import { flowServices } from '../../postride/test-flow'
-import { renderScene } from '../kit/gallery/render-scene'
+import { chartsAreDrawn, renderScene } from '../kit/gallery/render-scene'
 import { RouteHistory } from '../kit/window-frame/route-history'
 import type { WindowFrame } from '../kit/window-frame/window-frame'
 import { standIn, trainer, WithDevices } from '../settings/devices/test-devices'
@@ -44,6 +44,7 @@ async function showRide(seconds: number, screen?: Parameters<typeof sceneRide>[1
     standIn(NavigationHistory, { lastScreen: null, replace: (path: string) => void opened.push(path) } as object),
   ]
   const page = await renderScene(() => <RideScreen player={ride.player} room={room} services={services} />)
+  await chartsAreDrawn(page.container)
   const figures = () => [0, 1, 2, 3, 4, 5].map((place) => page.container.querySelector(`#rideStats${place}`)?.textContent)
   return { ...ride, ...page, opened, turbo, figures }
 }
@@ -91,7 +92,8 @@ test('Figures and chart have the heights that the rider gave them last', async (
     ...({ current: { memberSettings: stored }, roles: new MemberRoles([]) } as object),
     deprecatedUpdateNonSyncedMemberSetting: async (key, height) => void (stored[key] = height),
   })
-  const { getByRole } = await renderScene(() => <RideScreen player={player} services={[members]} />)
+  const { getByRole, container } = await renderScene(() => <RideScreen player={player} services={[members]} />)
+  await chartsAreDrawn(container)
   getByRole('separator').element().focus()
   await userEvent.keyboard('{ArrowDown}')
   expect(stored).toEqual({ workoutPlayerTopSectionHeightPixels: 266 })

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { emptySecond, type RideSecond, TickStatus } from '../../../domain/rides/file/ride-lines'
 import { ActivityType } from '../../../enums/activity'
-import { renderScene } from '../../kit/gallery/render-scene'
+import { chartsAreDrawn, renderScene } from '../../kit/gallery/render-scene'
 import { sceneRun, sceneSwim } from '../scene-activities'
 import { ActivityAnalysisChart, type ActivityChartModel, activityChartOptions, withoutGaps } from './activity'
 
@@ -14,6 +14,7 @@ async function readingsAt(pageViewModel: ActivityChartModel, share: number) {
     </div>
   ))
   const chart = container.querySelector('main > div > div')!
+  await chartsAreDrawn(chart)
   const [, , , left] = activityChartOptions(pageViewModel).margin
   await userEvent.hover(chart, { position: { x: left + (480 - left) * share, y: 60 } })
   const rows = () =>

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
-import { renderScene } from '../../kit/gallery/render-scene'
+import { chartsAreDrawn, renderScene } from '../../kit/gallery/render-scene'
 import { WorkoutProfileChart } from './workout'
 
 const points = [
@@ -24,6 +24,7 @@ test.each([
     </div>
   ))
   const chart = container.querySelector('#workoutDetailsChart')!
+  await chartsAreDrawn(chart)
   await userEvent.hover(chart, { position: { x: second / 2, y: 60 } })
   await expect.poll(() => [...chart.querySelectorAll('b')].map(({ textContent }) => textContent)).toEqual(readings)
 })

@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import { expect } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { Stage, type StageProps } from './stage'
 
@@ -11,3 +12,6 @@ export const renderScene = (Scene: ComponentType, stage: Omit<StageProps, 'child
     // Errors that an error boundary has caught aren't reported, as tests cause them on purpose.
     { createRootOptions: { onCaughtError() {} } },
   )
+
+/** Waits until charts have drawn their curves, which they do once the browser has told them their width. */
+export const chartsAreDrawn = (within: Element) => expect.poll(() => within.querySelector('svg > clipPath')).not.toBeNull()

@@ -1,3 +1,4 @@
+import { when } from 'mobx'
 import { expect, onTestFinished, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { systemClock } from '../../../core/clock'
@@ -64,7 +65,7 @@ test('Members hear a recording of their microphone', async () => {
   tests.init()
   await expect.poll(() => media.microphone.offlineStream).not.toBeNull()
   const done = tests.recordAudioTest()
-  await expect.poll(() => tests.playingRecordedTestAudio).toBe(true)
+  await when(() => tests.playingRecordedTestAudio)
   await done
   expect({ disabledButtons: tests.disabledButtons, failures }).toEqual({ disabledButtons: false, failures: [] })
 })
