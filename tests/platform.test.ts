@@ -264,7 +264,7 @@ test('windows keep the position and state that they are given', async () => {
   await expect.poll(real).toEqual(inFrame({ ...bounds, x: 200 }))
 
   window.setBounds({ ...bounds, width: 100 })
-  await expect.poll(real, { timeout: 3000 }).toEqual(inFrame({ ...bounds, width: 400 }))
+  await expect.poll(real).toEqual(inFrame({ ...bounds, width: 400 }))
 })
 
 test('a window that opens late because all others hang can still be shown', async () => {

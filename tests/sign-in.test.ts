@@ -71,7 +71,7 @@ onLinux('A member signs in once, and stays signed in without the web service, un
   service.set({ offline: false })
   await main.getByRole('link', { name: 'Log Out' }).click()
   const login = await app.page('login', 'Log In')
-  await expect.poll(async () => (await app.window(login)).windowState, { timeout: 2000 }).toBe('normal')
+  await expect.poll(async () => (await app.window(login)).windowState, patience).toBe('normal')
   await app.quit()
   await app.start()
   await app.page('login', 'Log In')

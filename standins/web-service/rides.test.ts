@@ -95,7 +95,7 @@ test('a ride is uploaded, processed, returned as a record and as an activity, ed
     },
   ])
 
-  await expect.poll(status, { timeout: 3000 }).toBe(0)
+  await expect.poll(status).toBe(0)
   await expect.poll(() => received.filter(({ type }) => type === 1)).toHaveLength(2)
   expect(received.find(({ target }) => target === 'receive-localdev')).toEqual({
     type: 1,

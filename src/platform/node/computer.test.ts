@@ -11,7 +11,7 @@ test('a program is started by its absolute path, without arguments or a shell', 
   const told = join(folder, 'told')
   await writeFile(program, `#!/bin/sh\necho "$# arguments" > "${told}"\n`, { mode: 0o755 })
   await thisComputer.startProgram(program)
-  await expect.poll(() => readFile(told, 'utf8').catch(() => ''), { timeout: 10_000 }).toBe('0 arguments\n')
+  await expect.poll(() => readFile(told, 'utf8').catch(() => '')).toBe('0 arguments\n')
 
   await thisComputer.startProgram(join(folder, 'missing'))
   await expect(thisComputer.startProgram('sh')).rejects.toThrow('in which folder')

@@ -147,7 +147,7 @@ const talks: Record<string, Talk> = {
   'unknown-ant-trainer': [['46ffffffff045001', '50ffff01ff000100']],
 }
 
-test.concurrent('each device answers in its own protocol', { timeout: 20_000 }, async ({ expect }) => {
+test.concurrent('each device answers in its own protocol', async ({ expect }) => {
   await Promise.all(
     Object.entries(talks).map(async ([name, talk]) => {
       const { heard, write } = await connect(name)
@@ -159,7 +159,7 @@ test.concurrent('each device answers in its own protocol', { timeout: 20_000 }, 
             .poll(() => heard.some((told) => (typeof answer === 'string' ? told === answer : answer.test(told))) || heard.slice(-4), {
               message: `${name}, ${command}: ${answer}`,
               // A calibration takes up to 7 s: until the simulated rider is fast enough, and then while the wheel rolls on.
-              timeout: 10_000,
+              timeout: 30_000,
             })
             .toBe(true)
         }
@@ -168,7 +168,7 @@ test.concurrent('each device answers in its own protocol', { timeout: 20_000 }, 
   )
 })
 
-test.concurrent('trainers refuse commands or answer nothing until they obey again', { timeout: 20_000 }, async ({ expect }) => {
+test.concurrent('trainers refuse commands or answer nothing until they obey again', async ({ expect }) => {
   // For each trainer: the command that sets 200 W, the answer that refuses it, and the command that starts a calibration. `Error` stands
   // for trainers that can only reject the written command.
   const targets = {
@@ -184,13 +184,13 @@ test.concurrent('trainers refuse commands or answer nothing until they obey agai
       if (refusal === Error) await expect(write(target)).rejects.toThrow('not permitted')
       else await write(target)
       if (typeof refusal === 'string') await expect.poll(() => heard).toContain(refusal)
-      await expect.poll(async () => (await ride()).power, { message: name, timeout: 5000 }).toBe(150)
+      await expect.poll(async () => (await ride()).power, { message: name }).toBe(150)
 
       simulation.tell('mute')
       if (spinDown) await write(spinDown)
       heard.length = 0
       await write(target)
-      await expect.poll(async () => (await ride()).power, { message: name, timeout: 5000 }).toBe(200)
+      await expect.poll(async () => (await ride()).power, { message: name }).toBe(200)
       await new Promise((resolve) => setTimeout(resolve, 1000))
       const answers = heard.filter((told) => !/^(2a63|2a5b|10|19)/.test(told))
       expect({ name, answers }).toEqual({ name, answers: [] })
@@ -198,12 +198,12 @@ test.concurrent('trainers refuse commands or answer nothing until they obey agai
       simulation.tell('obey')
       if (!spinDown) return
       await write(spinDown)
-      await expect.poll(() => heard.some((told) => /^(a026e005 5a|0180|ca31a533 010009)/.test(told)), { timeout: 5000 }).toBe(true)
+      await expect.poll(() => heard.some((told) => /^(a026e005 5a|0180|ca31a533 010009)/.test(told))).toBe(true)
     }),
   )
 })
 
-test.concurrent('the power of the rider follows from the torque that power meters send', { timeout: 20_000 }, async ({ expect }) => {
+test.concurrent('the power of the rider follows from the torque that power meters send', async ({ expect }) => {
   type Words = [turns: number, time: number, torque: number]
   const littleEndian = (page: Buffer): Words => [page[1]!, page.readUInt16LE(4), page.readUInt16LE(6)]
   const torquePower = (_: number, time: number, torque: number) => (128 * Math.PI * torque) / time
@@ -222,7 +222,7 @@ test.concurrent('the power of the rider follows from the torque that power meter
     meters.map(async ([name, number, read, power]) => {
       const { heard } = await connect(name)
       const pages = () => heard.map((page) => Buffer.from(page, 'hex')).filter((page) => page[0] === number)
-      await expect.poll(() => pages().length, { timeout: 10_000 }).toBeGreaterThan(12)
+      await expect.poll(() => pages().length).toBeGreaterThan(12)
       const from = read(pages()[4]!)
       const to = read(pages()[12]!)
       const [turns, time, torque] = to.map((value, index) => value - from[index]!) as Words

@@ -74,7 +74,7 @@ test('A count is animated to its new value', async () => {
   expect(container.textContent).toBe('4.0')
   await rerender(<AnimatedCount count={5} />)
   await expect.poll(() => Number(container.textContent)).toBeGreaterThan(4)
-  await expect.poll(() => container.textContent, { timeout: 5000 }).toBe('5.0')
+  await expect.poll(() => container.textContent).toBe('5.0')
 })
 
 test('A notice disappears after its time, which new content starts again', async () => {
