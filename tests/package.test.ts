@@ -91,6 +91,8 @@ test('The packed program needs nothing but a browser, and starts as the new vers
     cpSync(join(versions, '1.10.0.0'), broken, { recursive: true })
     renumber(broken, '1.10.0.0', '1.11.0.0')
     writeFileSync(join(broken, 'dist/node/document.js'), 'process.exit(1)')
+    // The mark of a version that has failed once before. With its second failure, it's no longer started.
+    writeFileSync(join(broken, 'doubtful'), '')
     const restart = toPackage({ type: MessageType.Restart }, { channel: MessageType.Restart })
     await main.evaluate((parcel) => machine.send('message-bus', parcel), restart)
     expect(await app.ended()).toBe(0)

@@ -37,32 +37,34 @@ test.skipIf(process.platform === 'win32')('the newest version is started with th
   expect(await versions('1.12.0.0').handOver([])).toBe(false)
 })
 
+/** Starts version 1.9.0.0, which tries the newer ones first. Returns what it logs when its own window has opened. */
+async function startOlder() {
+  const older = versions('1.9.0.0')
+  expect(await older.handOver([])).toBe(false)
+  const log: string[] = []
+  await older.settle((text) => log.push(text))
+  return log
+}
+
 test.skipIf(process.platform === 'win32')(
-  'once an older version has its first window, newer ones that failed are banned and leftovers deleted',
+  'once an older version has its first window, newer ones that failed twice are banned and leftovers deleted',
   async () => {
     bring('1.8.0.0', opensWindow)
     bring('1.13.0.0', fails)
     for (const rest of ['arriving-a1b2c3', '1.7.0.0.failed']) mkdirSync(join(folder, rest))
-    const old = versions('1.9.0.0')
-    expect(await old.handOver([])).toBe(false)
-    const log: string[] = []
-    await old.settle((text) => log.push(text))
-    expect(log).toEqual([expect.stringContaining("1.13.0.0 won't be started again")])
+    expect(await startOlder()).toEqual([expect.stringContaining('the next start tries 1.13.0.0 again')])
+    expect(readdirSync(folder)).toEqual(['1.13.0.0'])
+    expect(await startOlder()).toEqual([expect.stringContaining("1.13.0.0 won't be started again")])
     expect(readdirSync(folder)).toEqual(['1.13.0.0.failed'])
-    expect(await versions('1.9.0.0').handOver([])).toBe(false)
-    expect(started()).toBe('1.13.0.0 ;')
+    expect(await startOlder()).toEqual([])
+    expect(started()).toBe('1.13.0.0 ;1.13.0.0 ;')
   },
 )
 
-test.skipIf(process.platform === 'win32')('a version that has worked before is banned only when it fails twice in a row', async () => {
+test.skipIf(process.platform === 'win32')('a version that works between two failures is not banned', async () => {
   bring('1.10.0.0', fails)
-  const startOldOne = async () => {
-    const old = versions('1.9.0.0')
-    expect(await old.handOver([])).toBe(false)
-    await old.settle(() => {})
-    return readdirSync(folder)
-  }
+  await startOlder()
   await versions('1.10.0.0', join(folder, '1.10.0.0')).settle(() => {})
-  expect(await startOldOne()).toEqual(['1.10.0.0'])
-  expect(await startOldOne()).toEqual(['1.10.0.0.failed'])
+  await startOlder()
+  expect(readdirSync(folder)).toEqual(['1.10.0.0'])
 })

@@ -26,8 +26,8 @@ export const startCommand = given.installed?.every((file) => existsSync(file)) ?
 
 const arriving = 'arriving-'
 const failure = '.failed'
-/** Name of an empty file in a version's folder. It's there if that version has ever opened a window, and so works. */
-const proof = 'proven'
+/** Name of an empty file in a version's folder. It's there if that version has failed and hasn't opened a window since. */
+const doubt = 'doubtful'
 
 /**
  * Versions of the application that were downloaded as updates. Each has a folder of its own, so no file is ever replaced. When the
@@ -73,25 +73,24 @@ export class Versions {
   }
 
   /**
-   * Must be called when this version has opened its first window. Deletes older versions, and marks newer ones that failed, so that they
-   * aren't started again. A newer version that has worked before gets another chance, because the installed program may be years old. `log`
+   * Must be called when this version has opened its first window. Deletes older versions, and marks newer ones that failed. A version that
+   * has failed twice in a row isn't started again. After its first failure it is, because a busy computer may have been the cause. `log`
    * receives a text for each failure.
    */
   async settle(log: (text: string) => void) {
     if (this.#isSettled) return
     this.#isSettled = true
     void this.endTrial()
-    // Errors are ignored: the version that was installed originally has no folder of this kind.
-    await writeFile(join(this.folder, this.running, proof), '').catch(() => {})
+    await rm(join(this.folder, this.running, doubt), { force: true }).catch((error) => log(`An earlier failure stays noted: ${error}`))
     for (const version of this.#failed) {
-      const proven = join(this.folder, version, proof)
-      if (existsSync(proven)) {
-        log(`Version ${version} ended before its first window. ${this.running} runs instead, and the next start tries ${version} again.`)
-        await rm(proven).catch((error) => log(`That can't be noted: ${error}`))
-        continue
-      }
-      log(`Version ${version} ended before its first window. ${this.running} runs instead, and ${version} won't be started again.`)
-      await writeFile(join(this.folder, version + failure), '').catch((error) => log(`That can't be noted: ${error}`))
+      // With the flag "wx", no file is written if an earlier failure has left one.
+      const isFirst = await writeFile(join(this.folder, version, doubt), '', { flag: 'wx' }).then(
+        () => true,
+        () => false,
+      )
+      const outlook = isFirst ? `the next start tries ${version} again` : `${version} won't be started again`
+      log(`Version ${version} ended before its first window. ${this.running} runs instead, and ${outlook}.`)
+      if (!isFirst) await writeFile(join(this.folder, version + failure), '').catch((error) => log(`That can't be noted: ${error}`))
     }
     const own = basename(dirname(this.command[0]!))
     const isNeeded = (name: string) => name === own || (isNewer(name.replace(failure, ''), this.running) && !this.hasFailed(name))
@@ -102,7 +101,7 @@ export class Versions {
     await Promise.allSettled(rest.map((name) => rm(join(this.folder, name), patience)))
   }
 
-  /** Whether this version has been tried and has failed. It shouldn't be downloaded again then. */
+  /** Whether this version has failed twice in a row. It shouldn't be started or downloaded again then. */
   hasFailed(version: string) {
     return existsSync(join(this.folder, version + failure))
   }
