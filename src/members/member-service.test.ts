@@ -14,6 +14,7 @@ import { MemberDbContext } from './context'
 import { GlobalSettingKey, GlobalSettingRepository } from './global-settings'
 import { MemberService } from './member-service'
 import { MemberSettingRepository } from './member-setting-repository'
+import { MemberSyncService } from './member-sync'
 
 const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
 
@@ -29,10 +30,11 @@ function open(memberId: number | null = 7) {
   const settings = new GlobalSettingRepository(connection, changes)
   const clock = new TestClock(Date.UTC(2024, 4, 1, 23, 59, 30))
   const sync = { syncMember: vi.fn(async () => true), syncMemberSetting: async () => true, cancel: () => {} }
-  const memberSync = { sync: vi.fn(() => Promise.reject(new Error('offline'))) }
   const api = { http: { authToken: 'token' as string | null }, getDate: vi.fn(async () => '') }
   const systemInfo = { timezone: 'Asia/Tokyo' }
   const log = { log: vi.fn() }
+  const memberSync = new MemberSyncService(api as never, members, settings, log as never)
+  vi.spyOn(memberSync, 'sync').mockRejectedValue(new Error('offline'))
   const service = new MemberService(
     new MemberDbContext(connection, changes, credentials, new MemberSettingRepository(connection, changes)),
     credentials,

@@ -13,7 +13,7 @@ import type { MemberDbContext } from './context'
 import { type Credentials, EntityStoreService } from './entity-store'
 import { GlobalSettingKey, type GlobalSettingRepository } from './global-settings'
 import { changeTimes, type Member, MemberRoles } from './member'
-import { isInDocument } from './member-document'
+import { isInDocument, type SyncedMember } from './member-document'
 import type { MemberSettingService, MemberSettingWriteOptions } from './member-settings'
 import type { MemberSyncService } from './member-sync'
 import type { SyncRequests } from './sync-requests'
@@ -38,7 +38,7 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
     readonly db: MemberDbContext,
     private readonly credentials: Credentials,
     private readonly syncService: Pick<SyncRequests, 'syncMember'>,
-    private readonly memberSync: Pick<MemberSyncService, 'sync'>,
+    private readonly memberSync: Pick<MemberSyncService, 'storeFromWebService' | 'sync'>,
     private readonly memberApi: Pick<MemberApi, 'getDate' | 'http'>,
     private readonly globalSettings: Pick<GlobalSettingRepository, 'getKey'>,
     private readonly systemInfo: Pick<SystemInfoProvider, 'timezone'>,
@@ -136,8 +136,8 @@ export class MemberService extends EntityStoreService<MemberRow, Member> {
    * Writes changes of the profile that come from the web service. The time of the profile's last change stays: a later one would replace
    * newer changes at the service.
    */
-  async updateFromWebService(changes: Partial<MemberRow>): Promise<void> {
-    if (this.current) await this.#write(this.current, changes)
+  async updateFromWebService(changes: Partial<SyncedMember>): Promise<void> {
+    if (this.current) await this.memberSync.storeFromWebService(this.current.id, changes)
   }
 
   async updateAndSyncInBackground(changes: Partial<MemberRow>, options?: MemberSettingWriteOptions): Promise<void> {
