@@ -91,6 +91,6 @@ test('new sets of strength training are stored, and deleted together with the ac
     [ActivityMetricType.WorkingSetsUpperBody, 8],
   ])
 
-  expect(await store.deleteActivity('a')).toBe(true)
+  expect(await store.deleteActivity({ id: 'a' }, {} as never)).toBe(true)
   expect(await db.activities.get('a')).toBeUndefined()
 })

@@ -5,6 +5,7 @@ import type { RequestSender } from '../../api/request-sender'
 import { describeError } from '../../core/logging/errors'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import type { WorkoutRecordRow } from '../../db/tables/rides'
+import type { Activity } from '../../domain/activities/activity'
 import type { RideUpdates } from '../../domain/rides/ride-updates'
 import { rideFromRecord } from '../../domain/web-records/rides'
 import { ActivityMetricType, ActivityType, type StressEstimateType } from '../../enums/activity'
@@ -12,6 +13,9 @@ import { RequestStatus } from '../../enums/services'
 import { RequestStatusState } from '../../members/request-status'
 import type { MetricValues } from '../../planning/activity-metrics'
 import type { AppDbContext } from '../../planning/context'
+import type { PlannedActivity } from '../../planning/planned-activity'
+import type { CalendarSchedulingService } from '../../planning/scheduling/calendar-scheduling-service'
+import { askAgain } from '../../planning/scheduling/calendar-writer'
 
 /** Fields of a ride that a member can correct. */
 export type RideDetails = Pick<WorkoutRecordRow, 'id' | 'memberId'> &
@@ -139,9 +143,10 @@ export class ActivityStore extends RequestStatusState {
     })
   }
 
-  deleteActivity(id: string): Promise<boolean> {
+  /** Deletes an activity and reopens the planned activity that it had completed. Returns whether it was deleted. */
+  deleteActivity({ id, matchedPlannedActivity }: DeletedActivity, scheduling: MatchChanges): Promise<boolean> {
     return this.#change(id, async (type) => {
-      await this.sender.send(() => this.endpoint.delete(id))
+      await deleteMatched(id, matchedPlannedActivity, scheduling, () => this.sender.send(() => askAgain(() => this.endpoint.delete(id))))
       await this.db.activities.deleteById(id)
       if (type < ActivityType.Swimming) await this.db.runningActivities.deleteById(id)
     })
@@ -172,6 +177,34 @@ export class ActivityStore extends RequestStatusState {
       this.setStatus(RequestStatus.Error)
       return false
     }
+  }
+}
+
+export type DeletedActivity = Pick<Activity, 'id' | 'matchedPlannedActivity'>
+
+/** Methods that change which ride or activity has completed a planned activity. */
+export type MatchChanges = Pick<CalendarSchedulingService, 'removeRideAssociationByActivity' | 'updateActivityMatch'>
+
+/**
+ * Reopens the planned activity that a ride or activity had completed, and then deletes the ride or activity with `request`. In the opposite
+ * order, a lost connection could leave the planned activity completed by something that no longer exists. Throws if one of them fails; the
+ * planned activity then stays completed.
+ */
+export async function deleteMatched(
+  id: string,
+  planned: PlannedActivity | null | undefined,
+  scheduling: MatchChanges,
+  request: () => Promise<void>,
+): Promise<void> {
+  if (planned) {
+    const { status, error } = await scheduling.removeRideAssociationByActivity(planned)
+    if (status === RequestStatus.Error) throw error
+  }
+  try {
+    await request()
+  } catch (error) {
+    if (planned) await scheduling.updateActivityMatch(planned, id)
+    throw error
   }
 }
 
