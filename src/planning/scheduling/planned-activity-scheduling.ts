@@ -17,6 +17,7 @@ import { CalendarChanges } from './calendar-changes'
 import { askAgain, changeInTurn, storeChanges } from './calendar-writer'
 import { failed, saved } from './messages'
 import { SeriesChanged } from './recurrence-scheduling-service'
+import { nextDayIfPassed } from './series-rest'
 
 /**
  * Result of a change to a planned activity. For a repeated activity the status is `Pending`, because its days are only computed afterwards.
@@ -241,6 +242,14 @@ export class PlannedActivityScheduling extends CalendarChanges {
     const options = { hideBanner: true, metrics }
     if (scope === RecurrenceEditScope.EndSeries) return this.#saveAlone(activity, () => series.deleteThisAndFuture(activity), options)
     if (scope === RecurrenceEditScope.ThisOnly) return this.#saveAlone(activity, () => series.excludeActivity(activity), options)
+    const next = scope === RecurrenceEditScope.ThisAndFuture && nextDayIfPassed(activity)
+    if (next) {
+      // The moved day is changed last. If that fails, it's still in its series, so the member can save it again by itself.
+      const { id, date, recurrenceIndex } = next
+      const result = await this.#changeSeries(activity.clone({ id, date, recurrenceIndex }), { scope, metrics })
+      if (result.status === RequestStatus.Error) return result
+      return this.#changeSeries(activity, { scope: RecurrenceEditScope.ThisOnly, metrics })
+    }
     try {
       if (scope === RecurrenceEditScope.ThisAndFuture)
         await series.putThisAndFuture(await series.mapToRecurrence(activity, metrics), activity)

@@ -13,6 +13,23 @@ const allDays = (series: CalendarRecurrence) => series.clone({ excludedIndices: 
 export const dayIn = (series: CalendarRecurrence, { recurrenceIndex }: PlannedActivity): PlannedActivity | undefined =>
   allDays(series).find((day) => day.recurrenceIndex === recurrenceIndex)
 
+/**
+ * True if `date` is the first day of a series that begins on a Monday, for example, but is repeated on Wednesdays and Fridays. When it's
+ * moved, no later day moves with it.
+ */
+export const hasOwnWeekDay = ({ recurType, weekDays }: CalendarRecurrence, date: DateTime): boolean =>
+  (recurType & RecurType.Weekly) !== 0 && weekDays !== 0 && !(weekDays & weekDayOf(date))
+
+/**
+ * If the first day of a series has a weekday of its own and was moved to the next day of the series or beyond it, this returns that next
+ * day. The moved activity then has to leave the series: it would still be the first day, and the series would lose all days before it.
+ */
+export function nextDayIfPassed({ calendarRecurrence, recurrenceIndex, date }: PlannedActivity): PlannedActivity | undefined {
+  const { startDate, plannedActivities } = calendarRecurrence!
+  if (recurrenceIndex !== 0 || !hasOwnWeekDay(calendarRecurrence!, startDate)) return undefined
+  return plannedActivities.find((day) => day.date > startDate && day.date <= date)
+}
+
 export interface RestOfSeries {
   /** The new series, which begins with the day that the member has changed. */
   rest: CalendarRecurrence
