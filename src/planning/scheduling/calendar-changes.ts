@@ -1,10 +1,7 @@
-import type { DateTime } from 'luxon'
 import type { AnnotationsEndpoint } from '../../api/endpoints/planning/annotations'
 import type { CalendarSchedulingEndpoint } from '../../api/endpoints/planning/calendar'
 import type { PlannedActivitiesEndpoint, PlannedActivityGroupsEndpoint } from '../../api/endpoints/planning/planned-activities'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
-import type { Keyed } from '../../db/repository'
-import type { DbSet } from '../../db/sets'
 import type { RideUpdates } from '../../domain/rides/ride-updates'
 import { RequestStatus } from '../../enums/services'
 import type { MemberService } from '../../members/member-service'
@@ -77,22 +74,6 @@ export class CalendarChanges extends RequestStatusState {
       this.services.log.logWithIndexing("The calendar wasn't changed:", error)
       this.setStatus(RequestStatus.Error)
       return onFailure(error)
-    }
-  }
-
-  /**
-   * Shows a change on the calendar while the web service is still being asked for it. If the service can't be asked or refuses, the old row
-   * returns, as no later sync would send the change.
-   */
-  protected async showFirst<R extends Keyed & { updated: DateTime }, T>(set: DbSet<R>, before: R, row: R, request: () => Promise<T>) {
-    // The changed row gets a time one second before that of the old one. If the application ends before the web service has answered, the
-    // next sync replaces the row by the service's.
-    await set.upsert({ ...row, updated: before.updated.minus({ seconds: 1 }) })
-    try {
-      return await request()
-    } catch (error) {
-      await set.upsert(before)
-      throw error
     }
   }
 

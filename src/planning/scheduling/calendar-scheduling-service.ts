@@ -9,9 +9,10 @@ import { RequestStatus } from '../../enums/services'
 import { annotationsOfGroup, type PlannedActivityGroup } from '../annotations'
 import type { PlannedActivity } from '../planned-activity'
 import { annotationFields } from '../web-records'
-import { annotationFrom, storeChanges } from './calendar-writer'
+import { annotationFrom, changeInTurn, storeChanges } from './calendar-writer'
 import { failed, planDeleted, planNotDeleted, saved } from './messages'
 import { PlannedActivityScheduling, type SchedulingResult } from './planned-activity-scheduling'
+import { showFirst, storeAnswered } from './unanswered-changes'
 
 /**
  * Makes all changes to the member's calendar. Each is sent to the web service first, and its answer is stored on this computer. No method
@@ -149,11 +150,12 @@ export class CalendarSchedulingService extends PlannedActivityScheduling {
     const stored = await db.annotations.get(annotation.id)
     return this.change(
       async () => {
-        const put = () => clients.annotations.put(writeRecord(annotationFields, annotation))
+        const put = () =>
+          changeInTurn(`annotation ${annotation.id}`, () => clients.annotations.put(writeRecord(annotationFields, annotation)))
         const answer = await writer.write(
-          stored && optimisticUpdate ? () => this.showFirst(db.annotations, stored.row, annotation, put) : put,
+          stored && optimisticUpdate ? () => showFirst(db.annotations, stored.row, annotation, put) : put,
           async ({ annotation, activities }) => {
-            await db.annotations.upsert(annotationFrom(annotation))
+            await storeAnswered(db.annotations, [annotationFrom(annotation)])
             if (!activities?.length) return
             const { models, refused } = await clients.activities.getBatch(activities.map((named: any) => named.id ?? named.Id))
             await storeChanges(db, { Activities: models })

@@ -13,6 +13,7 @@ import { readRecord } from '../../domain/web-records/fields'
 import type { SyncRequests } from '../../members/sync-requests'
 import type { AppDbContext } from '../context'
 import { annotationFields, calendarRecurrenceFields, plannedActivityFields } from '../web-records'
+import { storeAnswered } from './unanswered-changes'
 
 export interface Notice {
   type: 'success' | 'error'
@@ -115,7 +116,7 @@ async function replace<R extends Keyed, WebRecord>(
   read: (record: WebRecord) => Partial<R>,
 ) {
   const rows = (changes?.AddedOrModified ?? []).map(read)
-  await set.upsertBatch(rows)
+  await storeAnswered(set, rows)
   const deleted = (changes?.Deleted ?? []).filter((id) => !rows.some((row) => row.id === id))
   if (deleted.length) await set.deleteByIdBatch(deleted)
 }

@@ -18,6 +18,7 @@ import { askAgain, changeInTurn, storeChanges } from './calendar-writer'
 import { failed, saved } from './messages'
 import { SeriesChanged } from './recurrence-scheduling-service'
 import { nextDayIfPassed } from './series-rest'
+import { showFirst } from './unanswered-changes'
 
 /**
  * Result of a change to a planned activity. For a repeated activity the status is `Pending`, because its days are only computed afterwards.
@@ -83,7 +84,7 @@ export class PlannedActivityScheduling extends CalendarChanges {
             return askAgain(() => this.services.clients.activities.put(sent))
           })
         const answer = await writer.write(
-          stored && options.optimisticUpdate ? () => this.showFirst(db.plannedActivities, stored.row, activity.edited, put) : put,
+          stored && options.optimisticUpdate ? () => showFirst(db.plannedActivities, stored.row, activity.edited, put) : put,
           (answer) => this.#keep(activity.id, answer, !!metrics),
           inBackground,
         )
