@@ -226,6 +226,26 @@ test('A name that could not be sent is sent later, even if a language was chosen
   expect(await profile()).toMatchObject({ firstName: 'Jo', locale: Locale.French })
 })
 
+test.each([
+  ['a name', { firstName: 'Jo' }],
+  ['a weight', { weightKg: 70, weightUpdated: ago(5) }],
+])('A language that is chosen on a page of the web service while %s is being sent stays', async (_, edit) => {
+  await atService({ locale: Locale.English, updated: ago(8) })
+  await sync()
+  await here({ ...edit, updated: ago(5) })
+  const api = client()
+  const put = api.put.bind(api)
+  vi.spyOn(api, 'put').mockImplementationOnce(async (...sent) => {
+    await atService({ locale: Locale.French, updated: ago(4) })
+    const answer = await put(...sent)
+    await syncService().storeFromWebService(id, { locale: Locale.French })
+    return answer
+  })
+  await sync(api)
+  await profile()
+  expect(await members.find(id)).toMatchObject({ ...edit, locale: Locale.French })
+})
+
 test('The last of several quick edits wins', async () => {
   const edit = (firstName: string) => members.edit({ id, firstName, updated: DateTime.utc() }, ['updated'])
   await edit('J')

@@ -12,13 +12,6 @@ export interface LastSync {
   readonly sent?: SyncedMember
 }
 
-/**
- * Returns the data about the last sync with changes that both sides have made since. While a sent profile is unanswered, they are added only
- * to that one: the next sync needs the old `agreed` to find out whether the sent profile has arrived.
- */
-export const withKnown = (changes: Partial<SyncedMember>, { agreed, sent }: LastSync): LastSync =>
-  sent ? { agreed, sent: { ...sent, ...changes } } : { agreed: { ...agreed, ...changes } }
-
 /** Fields of the profile that `changesFor` leaves out, because they have merge rules of their own. */
 const otherFields: readonly string[] = [
   'id',
