@@ -21,13 +21,16 @@ export const hasOwnWeekDay = ({ recurType, weekDays }: CalendarRecurrence, date:
   (recurType & RecurType.Weekly) !== 0 && weekDays !== 0 && !(weekDays & weekDayOf(date))
 
 /**
- * If the first day of a series has a weekday of its own and was moved to the next day of the series or beyond it, this returns that next
- * day. The moved activity then has to leave the series: it would still be the first day, and the series would lose all days before it.
+ * If the first day of a series has a weekday of its own and was moved to the next day of the series or beyond it, this returns the next day
+ * that the series still has. The moved activity then has to leave the series: it would still be the first day, and the series would lose
+ * other days. It would lose them even if only a deleted day was passed, as deleted days are counted, too.
  */
 export function nextDayIfPassed({ calendarRecurrence, recurrenceIndex, date }: PlannedActivity): PlannedActivity | undefined {
-  const { startDate, plannedActivities } = calendarRecurrence!
-  if (recurrenceIndex !== 0 || !hasOwnWeekDay(calendarRecurrence!, startDate)) return undefined
-  return plannedActivities.find((day) => day.date > startDate && day.date <= date)
+  const series = calendarRecurrence!
+  if (recurrenceIndex !== 0 || !hasOwnWeekDay(series, series.startDate)) return undefined
+  const isLater = (day: PlannedActivity) => day.date > series.startDate
+  const next = allDays(series).find(isLater)
+  return next && next.date <= date ? series.plannedActivities.find(isLater) : undefined
 }
 
 export interface RestOfSeries {
