@@ -245,11 +245,15 @@ export class PlannedActivityScheduling extends CalendarChanges {
     if (scope === RecurrenceEditScope.ThisOnly) return this.#saveAlone(activity, () => series.excludeActivity(activity), options)
     const next = scope === RecurrenceEditScope.ThisAndFuture && nextDayIfPassed(activity)
     if (next) {
-      // The moved day is changed last. If that fails, it's still in its series, so the member can save it again by itself.
       const { id, date, recurrenceIndex } = next
-      const result = await this.#changeSeries(activity.clone({ id, date, recurrenceIndex }), { scope, metrics })
-      if (result.status === RequestStatus.Error) return result
-      return this.#changeSeries(activity, { scope: RecurrenceEditScope.ThisOnly, metrics })
+      const rest = activity.clone({ id, date, recurrenceIndex })
+      // The other days are changed while the moved one is still in the series. If that fails, the moved one returns to its old day, and the
+      // member can save again.
+      const leaveSeries = async () => {
+        await series.split(await series.mapToRecurrence(rest, metrics), rest)
+        await series.excludeActivity(activity)
+      }
+      return this.#saveAlone(activity, leaveSeries, options)
     }
     try {
       if (scope === RecurrenceEditScope.ThisAndFuture)

@@ -116,7 +116,7 @@ export class RecurrenceSchedulingService {
 
   /** Replaces a series by the edited one, from the day of `activity` on. Earlier days stay as they are. */
   putThisAndFuture(edited: CalendarRecurrence, activity: PlannedActivity): Promise<void> {
-    return this.#once(JSON.stringify(recordOf(edited)), activity, () => this.#split(edited, activity))
+    return this.#once(JSON.stringify(recordOf(edited)), activity, () => this.split(edited, activity))
   }
 
   /** Deletes one day of a series, or this day and all later ones. Never throws: if it fails, the member is told. */
@@ -186,7 +186,8 @@ export class RecurrenceSchedulingService {
     }
   }
 
-  async #split(edited: CalendarRecurrence, activity: PlannedActivity) {
+  /** Does the same as `putThisAndFuture`. Must be called through `inTurn`, so that no other change of the series runs at the same time. */
+  async split(edited: CalendarRecurrence, activity: PlannedActivity): Promise<void> {
     const id = activity.recurrenceId!
     let isBehind = false
     const put = async () => {
