@@ -63,9 +63,10 @@ test('The host can silence and remove a rider. Guests can only report one', asyn
     getByRole('menuitem')
       .elements()
       .map(({ textContent }) => textContent)
-  const openMenu = (rider: number) => userEvent.click(getByTestId('riderVideoCard').nth(rider).getByRole('button', { name: 'More' }))
+  // The menu opens as soon as the mouse is over its button.
+  const openMenu = (rider: number) => userEvent.hover(getByTestId('riderVideoCard').nth(rider).getByRole('button', { name: 'More' }))
   await openMenu(1)
-  expect(names()).toEqual(['Mute', 'Turn Off Video', 'Remove Athlete', 'Report Athlete'])
+  await expect.poll(names).toEqual(['Mute', 'Turn Off Video', 'Remove Athlete', 'Report Athlete'])
   // Theo's microphone is already off.
   await expect.element(getByRole('menuitem', { name: 'Mute' })).toBeDisabled()
   await userEvent.click(getByRole('menuitem', { name: 'Turn Off Video' }))
@@ -78,7 +79,7 @@ test('The host can silence and remove a rider. Guests can only report one', asyn
   await unmount()
 
   const guest = await showGroup({ riders: 1, isMaster: false })
-  await userEvent.click(guest.getByTestId('riderVideoCard').getByRole('button', { name: 'More' }))
+  await userEvent.hover(guest.getByTestId('riderVideoCard').getByRole('button', { name: 'More' }))
   await userEvent.click(guest.getByRole('menuitem'))
   expect(guest.player.keyboardInputDisabled).toBe(true)
   const { component: Form, componentProps } = guest.dialogs.config!
