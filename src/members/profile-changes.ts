@@ -82,10 +82,13 @@ const textOf = (value: unknown) => (DateTime.isDateTime(value) ? `${Math.floor(v
 export const lastSyncToText = ({ agreed, sent }: LastSync): string =>
   JSON.stringify({ agreed: memberToDocument(agreed), sent: sent && memberToDocument(sent) })
 
-/** Reads the data about the last sync from its stored text. Returns undefined when that fails; the next sync then writes it anew. */
-export function lastSyncFromText(text: string): LastSync | undefined {
+/**
+ * Reads the data about the last sync from its stored text. Returns undefined if there is no text or it can't be read; the next sync then
+ * writes it anew.
+ */
+export function lastSyncFromText(text: string | undefined): LastSync | undefined {
   try {
-    const { agreed, sent } = JSON.parse(text)
+    const { agreed, sent } = JSON.parse(text ?? '')
     return { agreed: memberFromDocument(agreed), sent: sent && memberFromDocument(sent) }
   } catch {
     return undefined
