@@ -394,9 +394,8 @@ export class WorkoutPlayerViewModel extends PlayerState {
       this.rampTestFlow.onNonRampTestWorkoutComplete(workoutInfo.ftpMultiplier)
     }
     this.playerStage = stage
-    if (!this.isWorkoutEndedByAnyMeans) return
-    // If power came back now, this warning would make the window shrink to a strip under the questions after the ride.
-    this.closeNoPowerWarning()
+    // If power came back after the ride, this warning would make the window shrink to a strip under the questions.
+    if (this.isWorkoutEndedByAnyMeans) this.closeNoPowerWarning()
   }
 
   onCourseChanged(course: CourseAtTick) {
