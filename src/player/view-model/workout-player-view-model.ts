@@ -86,7 +86,7 @@ export class WorkoutPlayerViewModel extends PlayerState {
     this.navigation = new PlayerNavigationStore(this, clock, () => this.rampTestFlow.handleRampTestEnd())
     this.rollingFtpSuggestionCalculator = isRampTest(workoutId) ? new RampTestFtpTracker() : undefined
     this.rideRecording = new TickRecorder(loggers, this.rollingFtpSuggestionCalculator, {
-      getFtp: () => rideFtp ?? this.ftp,
+      getFtp: () => rideFtp ?? memberFtp,
       getCourse: () => this.course,
       onIntervalSummaryUpdated: (summary) => this.behavior.onUpdateIntervalSummary(summary),
     })
