@@ -101,7 +101,8 @@ onLinux('Without a store of secrets, all windows work for the member until the a
 
   requests.length = 0
   await app.logIn(ana)
-  await app.main()
+  const main = await app.main()
+  expect(await main.title(), 'KDE adds a number to the same title').not.toBe(await login.title())
   // Waits until both the main window and the sync worker have asked the web service for the time.
   await expect.poll(() => requests.filter((line) => line.includes('v4/members/date 200')).length, patience).toBe(2)
   expect(requests.filter((line) => / 401 /.test(line))).toEqual([])

@@ -14,6 +14,9 @@ const windowPrograms: Record<string, () => Promise<WindowProgram>> = {
 
 const role = location.search.slice(1)
 const root = document.getElementById('root')!
+// Makes the titles of windows differ by a number of invisible characters. KDE numbers windows with the same title, also hidden ones, so that
+// a member would read "GlimmerFenn <2>". It ignores other invisible characters, such as a space without width.
+document.title += '\u034f'.repeat(1 + Object.keys(windowPrograms).indexOf(role))
 showLoader()
 rememberEnter()
 const firstFrame = waitForFirstFrame()
