@@ -87,5 +87,15 @@ export async function otherProgram() {
       for (const kind of [shape.Kind.Bounding, shape.Kind.Input]) shape.Mask(shape.Op.Set, kind, window, 0, 0, 0)
     },
     isCut,
+    /** The parts of a window that take mouse clicks. */
+    async clickable(window: number): Promise<number[][]> {
+      const { rectangles } = await promised((done) => shape.GetRectangles(window, shape.Kind.Input, done))
+      return rectangles
+    },
+    draw(window: number) {
+      const pen = client.AllocID()
+      client.CreateGC(pen, window, { foreground: 0xffffff })
+      client.PolyFillRectangle(window, pen, [0, 0, 300, 200])
+    },
   }
 }
