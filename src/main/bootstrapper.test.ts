@@ -50,6 +50,7 @@ let application: EventEmitter
 let endDrain: () => void
 let drains: number
 let reported: string[]
+const credentials = { clear: vi.fn() }
 const devices = { start: vi.fn(), stop: vi.fn(async () => {}), restart: vi.fn() }
 
 beforeEach(() => {
@@ -74,7 +75,7 @@ beforeEach(() => {
   const members = { get: async () => undefined }
   const log = { log() {}, logWithIndexing: (text: string) => reported.push(text) }
   const crashReports = { tagDeviceLayer() {}, handleError: ({ message }: Error) => reported.push(message) }
-  const fakes = [application, bus, { createWindow, keepPlace() {} }, others, drain, devices, { members }] as const
+  const fakes = [application, bus, { createWindow, keepPlace() {} }, others, drain, devices, { members }, credentials] as const
   const bootstrapper = new (Bootstrapper as any)(...fakes, { checkForUpdates() {} }, crashReports, log, clock, () => [...open])
   bootstrapper.init()
   bootstrapper.run()
@@ -218,6 +219,7 @@ test('When a desktop closes all windows and the rider rides on, the sensors stay
   main.end()
   await pass(200)
   expect(names()).toEqual(['login'])
+  expect(credentials.clear, 'The new login window must not sign the member in again').toHaveBeenCalledOnce()
 })
 
 test.each([

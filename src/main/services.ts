@@ -23,6 +23,7 @@ import { MainDeviceLayer } from '../devices/transports/hosts/main-device-layer'
 import { WorkoutRecordRepository } from '../domain/rides/workout-record-repository'
 import { domain } from '../domain/services'
 import { Locale } from '../enums/member'
+import { StoredCredentials } from '../members/credential-storage'
 import { GlobalSettingRepository } from '../members/global-settings'
 import { MemberSettingRepository } from '../members/member-setting-repository'
 import { members } from '../members/services'
@@ -126,6 +127,7 @@ const screens = [
     given((window: Window | undefined) => drainSyncWorker(window, ipc)),
     MainDeviceLayer,
     AppDbContext,
+    StoredCredentials,
     AutoUpdater,
     RaygunNodeErrorHandler,
     logger('Bootstrapper'),
