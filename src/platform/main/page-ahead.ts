@@ -29,15 +29,19 @@ export function loadAhead(page: ShownPage, role: string) {
   }
   answerRequests(page, { begin, machineOf: () => address, left() {}, isInView: () => false })
   takeRequests(page)
+  // If the browser's network process crashes, the page loses its requests and can't start any more. Then the window must load it again.
+  session.once('Network.loadingFailed', () => pages.delete(page))
+  session.tell('Network.enable')
   session.tell('Page.navigate', { url: `${browser.pageOrigin}/?${role}` })
 }
 
 /**
- * Returns what the page has loaded in advance, if that is for a window of this role. If the page has only just begun to load, nothing is
- * returned, and the window must load it again.
+ * Returns what the page has loaded in advance, if that is for a window of this role. If the page has only just begun to load or has failed
+ * to, nothing is returned, and the window must load it again.
  */
 export function takeAhead(page: ShownPage, role: string): Required<PageAhead> | undefined {
   const ahead = pages.get(page)
   pages.delete(page)
+  if (ahead) page.session.tell('Network.disable')
   return ahead?.document && ahead.role === role ? (ahead as Required<PageAhead>) : undefined
 }

@@ -33,9 +33,7 @@ async function connect() {
   // The page tells the number of its document when it connects. So an old page that is being replaced can't take the connection of the new
   // one.
   const document = window.document.querySelector<HTMLMetaElement>('meta[name=document]')?.content
-  let answer: Response | undefined
-  // A page that loads in advance waits long for its answer. If the browser's network process crashes meanwhile, the page asks its successor.
-  while (!answer) answer = await fetch(`/machine/${document}`).catch(() => new Promise((resolve) => setTimeout(resolve, 100)))
+  const answer = await fetch(`/machine/${document}`)
   if (!answer.ok) throw new Error('This page has no machine. Only pages that the application opened have one')
   const socket = new WebSocket(await answer.text())
   socket.binaryType = 'arraybuffer'
