@@ -99,7 +99,9 @@ export class ShownPages {
 
   #openFrom({ session, target }: ShownPage, bounds?: Rectangle) {
     const address = `${ours}${randomUUID()}`
-    const place = bounds ? `,left=${bounds.x},top=${bounds.y},width=${bounds.width},height=${bounds.height}` : ''
+    // Without an X server, the user sees the window until it's minimised. So it's as small as possible if it has no place yet.
+    const smallest = process.platform === 'linux' ? '' : ',width=1,height=1'
+    const place = bounds ? `,left=${bounds.x},top=${bounds.y},width=${bounds.width},height=${bounds.height}` : smallest
     return this.#come(address, async () => {
       // The code runs apart from the page's own scripts, because these may have replaced the function `open`.
       const { executionContextId } = await session.send('Page.createIsolatedWorld', { frameId: target })
