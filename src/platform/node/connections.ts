@@ -52,6 +52,12 @@ export interface SerialPorts {
 }
 
 /**
+ * Time limit in milliseconds for a device to accept a connection. The system itself would go on for two minutes, with ever longer pauses in
+ * which it doesn't notice that the device is back.
+ */
+const acceptMs = 5000
+
+/**
  * Opens connections to devices, and finds devices. For a web page, that happens in the Node process beside it, so the data arrives in order
  * with everything else from there.
  */
@@ -86,8 +92,10 @@ export const connectionsWith = (loadSerialPorts: () => Promise<SerialPorts>): Co
 
   tcp(host, port, events) {
     return new Promise((resolve, reject) => {
-      const socket = createConnection({ host, port, noDelay: true })
+      const socket = createConnection({ host, port, noDelay: true, timeout: acceptMs })
+      socket.once('timeout', () => socket.destroy(new Error(`${host} does not answer`)))
       socket.once('connect', () => {
+        socket.setTimeout(0)
         socket.once('close', () => events.closed())
         resolve({
           send: (data) => new Promise((sent, failed) => socket.write(data, (error) => (error ? failed(error) : sent()))),
