@@ -30,6 +30,17 @@ export class RideUpdates {
     if (resync) await this.syncService.resyncRide(rideId)
   }
 
+  /** Stores a member's correction of a ride that the web service has accepted at this time. */
+  async keepCorrection(rideId: string, changes: Partial<WorkoutRecordRow>, acceptedAt: DateTime): Promise<void> {
+    const ride = await this.store.fetchById(rideId)
+    // A sync may have sent the ride without the correction right after the web service had accepted that. The ride is then newer than the
+    // correction, which has to be sent once more.
+    const isUndone = !!ride && ride.updated > acceptedAt
+    // The stored time is one second earlier than that of the web service. Otherwise, a sync would take changes that another computer makes
+    // within the same second for older ones, and ignore them.
+    await this.updateWorkoutRecordAndImages(rideId, { ...changes, updated: acceptedAt.minus({ seconds: 1 }) }, isUndone)
+  }
+
   async #draw(ride: WorkoutRecord) {
     const data = await this.rides.readData(ride.id)
     // An imported ride may have no recorded seconds from which a picture could be drawn.

@@ -10,17 +10,16 @@ import { EditCompletedRideViewModel, EditOtherActivityViewModel } from './detail
 import { ActivityStore, WorkoutRecordCardStore } from './edits'
 
 const log = { logWithIndexing: vi.fn() } as never
-const updates = { updateWorkoutRecordAndImages: vi.fn(async () => {}) }
+const updates = { keepCorrection: vi.fn(async () => {}) }
 
-beforeEach(() => void updates.updateWorkoutRecordAndImages.mockClear())
+beforeEach(() => void updates.keepCorrection.mockClear())
 
-test("a corrected ride is stored as the web service has it, and doesn't count as newer than edits from other computers", async () => {
+test('a corrected ride is stored as the web service has it', async () => {
   const rides = { post: vi.fn(async () => ({ data: { Updated: '2024-03-05T10:00:05Z', Tss: 71 } })) }
   const store = new WorkoutRecordCardStore(new RequestSender(), rides as never, updates, log)
   const details = { id: 'a', memberId: 7, ftp: 240 }
   expect(await Promise.all([store.updateWorkoutRecordDetails(details), store.updateWorkoutRecordDetails(details)])).toEqual([true, false])
-  const changes = { memberId: 7, ftp: 240, tss: 71, updated: DateTime.utc(2024, 3, 5, 10, 0, 4) }
-  expect(updates.updateWorkoutRecordAndImages.mock.calls).toEqual([['a', changes]])
+  expect(updates.keepCorrection.mock.calls).toEqual([['a', { memberId: 7, ftp: 240, tss: 71 }, DateTime.utc(2024, 3, 5, 10, 0, 5)]])
 })
 
 test('changing the FTP of a ride keeps notes that were written on the phone since the last sync', async () => {
@@ -35,7 +34,8 @@ test('changing the FTP of a ride keeps notes that were written on the phone sinc
     return post.mock.lastCall![0]
   }
   expect(await save('ftp', 240)).toMatchObject({ ftp: 240, notes: 'From the phone' })
-  expect(updates.updateWorkoutRecordAndImages.mock.lastCall).toMatchObject(['a', { ftp: 240, notes: 'From the phone' }])
+  const kept = expect.objectContaining({ ftp: 240, notes: 'From the phone' })
+  expect(updates.keepCorrection).toHaveBeenLastCalledWith('a', kept, DateTime.utc(2024, 3, 5, 10, 0, 5))
   expect(await save('notes', 'Mine')).toMatchObject({ notes: 'Mine', ftp: 230 })
   get.mockRejectedValueOnce(new Error('too slow'))
   expect(await save('notes', 'Still mine')).toMatchObject({ notes: 'Still mine', ftp: 240 })
@@ -67,7 +67,7 @@ test("changes that the web service refuses aren't stored locally", async () => {
     updateWorkoutRecordDetails: false,
     Status: RequestStatus.Error,
   })
-  expect(updates.updateWorkoutRecordAndImages).not.toHaveBeenCalled()
+  expect(updates.keepCorrection).not.toHaveBeenCalled()
 })
 
 test('new sets of strength training are stored, and deleted together with the activity', async () => {
