@@ -41,7 +41,7 @@ afterEach(() => {
   online.dispose()
   judge.dispose()
   expect(clock.waiting).toBe(0)
-  running().set({ offline: false, fail: null, stopped: false })
+  running().set({ offline: false, fail: null, page: null, stopped: false })
 })
 
 const ask = () => client.get('v1/trainers', { uncached: true }).catch(() => {})
@@ -50,6 +50,7 @@ test.each<[string, SwitchChange]>([
   ['no-answer', { offline: true }],
   ['sniffer-5xx', { fail: { status: 503 } }],
   ['sniffer-403-stopped', { stopped: true }],
+  ['sniffer-page', { page: {} }],
 ])('After the sign "%s", the service counts as offline in all processes until a ping succeeds', async (trigger, fault) => {
   start()
   const other = new OnlineService(clientFor(running().url), { get: () => running().url }, bus)
@@ -60,7 +61,7 @@ test.each<[string, SwitchChange]>([
   const before = pings()
   clock.pass(1200)
   await expect.poll(() => pings()).toBe(before + 1)
-  running().set({ offline: false, fail: null, stopped: false })
+  running().set({ offline: false, fail: null, page: null, stopped: false })
   await expect.poll(() => clock.pass(100) ?? online.isOnline).toBe(true)
   expect(other.isOnline).toBe(true)
   other.dispose()

@@ -6,7 +6,7 @@ import { DisposerBag } from '../core/disposer-bag'
 import { DefaultLogger } from '../core/logging/default-logger'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
 import type { ApiBaseUrlProvider } from './hosts'
-import type { HttpClient } from './http/client'
+import { type HttpClient, isPage } from './http/client'
 
 /** Tells whether the computer is connected to a network. */
 export interface DeviceNetwork {
@@ -108,11 +108,12 @@ export class OnlineService {
 }
 
 /**
- * Recognises responses which show that the web service can't be reached: errors of servers in front of it, and the page of its host while
- * it's switched off. Returns a name for the kind of response.
+ * Recognises responses which show that the web service can't be reached: errors of servers in front of it, the page of its host while it's
+ * switched off, and the page of a network that wants the member to sign in to it first. Returns a name for the kind of response.
  */
-export function absenceIn(status: number, text: unknown): 'sniffer-5xx' | 'sniffer-403-stopped' | undefined {
+export function absenceIn(status: number, text: unknown): 'sniffer-5xx' | 'sniffer-403-stopped' | 'sniffer-page' | undefined {
   if (status >= 502 && status <= 504) return 'sniffer-5xx'
+  if (status < 300 && isPage(String(text))) return 'sniffer-page'
   if (status === 403 && String(text).includes('Error 403 - This web app is stopped.')) return 'sniffer-403-stopped'
   return undefined
 }
