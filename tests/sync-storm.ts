@@ -278,7 +278,7 @@ class World {
   #placeOf({ window, person, ahead }: Machine): Place {
     // While a computer is online, it sets its clock by the web service.
     const now = DateTime.fromMillis(this.#setClock(this.#isOnline ? 0 : ahead), { zone: 'utc' })
-    return { window, memberId: person.member.id, now, random: this.random, series: this.#series }
+    return { window, memberId: person.member.id, now, random: this.random, series: this.#series, history: this.history }
   }
 
   /** Sets the clock of the test to the time of the web service plus `ahead` hours. */
