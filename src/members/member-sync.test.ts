@@ -184,6 +184,16 @@ test.each<[string, Partial<MemberRow>, Partial<MemberRow>, SwitchChange, Partial
   expect(await profile()).toMatchObject(expected)
 })
 
+test('After an upload without an answer, a later change there stays, even if quick edits here have got times in the future', async () => {
+  await here({ firstName: 'Jo', updated: DateTime.utc().plus({ seconds: 10 }) })
+  running().set(lost)
+  await expect(sync()).rejects.toThrow()
+  running().set({ lose: null })
+  await atService({ firstName: 'Al', updated: DateTime.utc().plus({ seconds: 1 }) })
+  await sync()
+  expect(await profile()).toMatchObject({ firstName: 'Al' })
+})
+
 test.each([
   ["the service's", 2100, 2100],
   ['the usual one', 4000, 2096],

@@ -129,7 +129,9 @@ export class MemberSyncService {
       updated: isLater(ours.updated, theirs.updated) ? ours.updated : theirs.updated.plus({ seconds: 1 }),
     }
     this.log.log({ save: true, model: document, local })
-    return this.#save(local, ours, { agreed: theirs, sent: local })
+    // Quick edits get times in the future, as each is a second later than the last. The web service stores the present time in their place.
+    const sent = { ...local, updated: DateTime.min(local.updated, DateTime.utc()) }
+    return this.#save(local, ours, { agreed: theirs, sent })
   }
 
   async #takeNewer(ours: MemberRow, theirs: SyncedMember, document: MemberDocument): Promise<MemberRow> {
