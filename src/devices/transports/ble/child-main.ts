@@ -45,9 +45,11 @@ async function systemBindings() {
       : import('@stoprocent/noble/lib/win/bindings.js'))
   const bindings = new Bindings({})
   // Linux may refuse to search for devices, as while the computer wakes up. The library only warns of that.
+  let nextTry: NodeJS.Timeout | undefined
   bindings.on('warning', (warning: string) => {
-    if (warning.startsWith('startScanning failed')) setTimeout(() => bindings.startScanning([], true), searchAgainMs)
+    if (warning.startsWith('startScanning failed')) nextTry = setTimeout(() => bindings.startScanning([], true), searchAgainMs)
   })
+  bindings.on('scanStop', () => clearTimeout(nextTry))
   return bindings
 }
 
