@@ -2,7 +2,7 @@ import { awaitWithTimeout, type Clock } from '../../core/clock'
 import { translate } from '../../members/locale/catalog'
 import type { EndPlan } from '../behavior'
 import { messages } from './messages'
-import type { ClosingWindow } from './surroundings'
+import type { ClosingWindow, PlayerDialog, PlayerDialogs } from './surroundings'
 import type { WorkoutPlayerViewModel } from './workout-player-view-model'
 
 /** What the screen does when the rider saves the ride, discards it or leaves. */
@@ -93,34 +93,74 @@ export class EndWorkoutDialogs {
   }
 }
 
-/** When the rider closes the window, it waits at most this many milliseconds until the ride is stored. */
-const longestStoring = 20_000
+/** Milliseconds that a window which the rider closes waits for the ride to be stored before it asks whether to close anyway. */
+const usualStoring = 5000
 
 /** Prevents the window from closing during a ride, and after it until the ride is stored. */
 export class ClosingGuard {
   #isStoring = false
+  #dialog: PlayerDialog | undefined
 
   constructor(
     private readonly window: ClosingWindow,
+    private readonly dialogs: PlayerDialogs,
     private readonly clock: Clock,
+    /** Called when the rider leaves the window open after the warning. */
+    private readonly stays: () => void,
   ) {}
 
   block() {
     if (!this.#isStoring) this.window.setCloseBlocked(true)
   }
 
-  /** Allows the window to close once the promise `stored` has settled. If the rider has tried to close it meanwhile, it closes then. */
+  /**
+   * Allows the window to close once the promise `stored` has settled. If the rider has tried to close it meanwhile, it closes then. On a
+   * full disk that may take long, so the rider can also close the window before, after a warning.
+   */
   async releaseAfter(stored: Promise<unknown>) {
     if (this.#isStoring) return
     this.#isStoring = true
     let isAsked = false
+    let isLate = false
+    let closeAnyway = () => {}
+    const givenUp = new Promise<void>((resolve) => (closeAnyway = resolve))
+    const ask = () => this.#askWhetherToClose(closeAnyway, () => void (isAsked = false))
     // The ride's screen, which usually notices when the rider tries to close the window, may be gone by now. So remember it here.
-    const stopListening = this.window.subscribeToCloseEvents(() => void (isAsked = true))
-    await awaitWithTimeout(stored, longestStoring, this.clock)
+    const stopListening = this.window.subscribeToCloseEvents(() => {
+      isAsked = true
+      if (isLate) ask()
+    })
+    isLate = !(await awaitWithTimeout(stored, usualStoring, this.clock))
+    if (isLate && isAsked) ask()
+    await Promise.race([stored, givenUp]).catch(() => {})
     stopListening()
+    this.#closeDialog()
     this.#isStoring = false
     this.window.setCloseBlocked(false)
     // If the window still can't be closed, another ride has begun, and its screen has already asked the rider what to do.
     if (isAsked && !this.window.isCloseBlocked()) this.window.handleClose()
+  }
+
+  #askWhetherToClose(close: () => void, cancel: () => void) {
+    const stay = () => {
+      cancel()
+      this.stays()
+      this.#closeDialog()
+    }
+    this.#dialog = {
+      basicModalProps: {
+        title: translate(messages.areYouSure),
+        text: translate(messages.notStored),
+        primaryButton: { content: translate(messages.cancel), onClick: stay },
+        secondaryButton: { content: translate(messages.close), onClick: close },
+      },
+      onDismiss: stay,
+    }
+    this.dialogs.openModal(this.#dialog)
+  }
+
+  #closeDialog() {
+    if (this.#dialog && this.dialogs.config === this.#dialog) this.dialogs.closeModal()
+    this.#dialog = undefined
   }
 }

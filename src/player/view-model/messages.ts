@@ -17,6 +17,9 @@ export const messages = defineMessages({
   discardRide: 'Discard ride',
   discardRideText: 'Are you sure you want to discard this ride? This action cannot be undone.',
   discard: 'Discard',
+  areYouSure: 'Are you sure?',
+  notStored: "Your ride isn't saved yet. Please leave GlimmerFenn open until it is. If the disk is full, make some room.",
+  close: 'Close',
 
   noPower: 'No Power Data',
   noPowerText:

@@ -112,6 +112,24 @@ test.each([
   expect(window).toEqual({ isBlocked: false, closed: 1 })
 })
 
+test('who closes the window while a full disk keeps the ride from being stored is warned, and may close it anyway', async () => {
+  const { player, core, pass, dialogs, window, handleClose, time } = await testViewModel()
+  pass(20)
+  core.flushed = () => new Promise(() => {})
+  player.onEndWorkoutClick({ navigateAway() {} })
+  dialogs.press('Save & Close')
+  time.pass(60_000)
+  await turn()
+  for (const answer of ['Cancel', 'Close']) {
+    handleClose()
+    expect({ ...window, title: dialogs.title }).toEqual({ isBlocked: true, closed: 0, title: 'Are you sure?' })
+    dialogs.press(answer)
+    await turn()
+    expect({ isShown: dialogs.isShown, isClosing: player.isClosing }).toEqual({ isShown: false, isClosing: answer === 'Close' })
+  }
+  expect(window).toEqual({ isBlocked: false, closed: 1 })
+})
+
 test('riders without power are warned once, and may ride on', async () => {
   const { player, pass, setPower, dialogs } = await testViewModel()
   setPower(false)

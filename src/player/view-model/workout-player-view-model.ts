@@ -74,7 +74,7 @@ export class WorkoutPlayerViewModel extends PlayerState {
     const { workoutId, memberFtp, rideFtp } = ride
     this.#clock = clock
     this.logger = loggers.makeTaggedLogger('WorkoutPlayerController')
-    this.#closing = new ClosingGuard(services.window, clock)
+    this.#closing = new ClosingGuard(services.window, services.modalService, clock, () => this.setIsClosing(false))
     this.countdown = new CountdownController(clock)
     this.playPause = new PedalToPlayController(clock)
     this.textController = new InstructionalTextController(messageBus, clock)

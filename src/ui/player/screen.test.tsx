@@ -252,6 +252,9 @@ test('A saved ride leads to the steps after it, then to the calendar, or closes 
   closing.dialogs.press('Save & Close')
   await expect.poll(() => closing.window.closed).toBeGreaterThan(0)
   expect(closing.opened).toEqual([])
+  // The rider was warned that the ride isn't stored yet, and leaves the window open.
+  closing.player.setIsClosing(false)
+  await expect.poll(() => closing.opened).toEqual(['/webview/calendar?activityId=5'])
 })
 
 test('"Save & Close" leaves a group workout without another click', async () => {

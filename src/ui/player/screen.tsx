@@ -279,7 +279,7 @@ function useStepsAfterRide() {
 }
 
 /** Closes the player and opens the calendar at the finished ride, or closes the window if the rider has asked for that. */
-function WayOut() {
+const WayOut = observer(() => {
   const { logger } = use(ScreenServicesContext)
   const { controller } = useWorkoutPlayer()
   const history = useService(NavigationHistory)
@@ -287,10 +287,11 @@ function WayOut() {
   const online = useService(OnlineService)
   const workouts = useService(WorkoutStore)
   const [log] = useState(() => logger('WorkoutPlayer'))
-  // biome-ignore lint/correctness/useExhaustiveDependencies: there's one way out.
+  const { isClosing } = controller
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a rider who no longer wants to close the window needs another way out.
   useEffect(() => {
     controller.toggleMinimalMode(WindowDisplayMode.Normal)
-    if (controller.isClosing) return controller.closeApp()
+    if (isClosing) return controller.closeApp()
     let isHere = true
     const { rideGuid, workoutId, isRampTest, isIntroRide, member } = controller
     const workout = workoutId === null ? null : workouts.get(workoutId)
@@ -300,13 +301,13 @@ function WayOut() {
     return () => {
       isHere = false
     }
-  }, [])
+  }, [isClosing])
   return (
     <Middle>
       <LoadingSpinner size={48} />
     </Middle>
   )
-}
+})
 
 const StripChart = kitElement('div')({
   position: 'relative',
