@@ -115,8 +115,9 @@ onLinux(
     const { bluetooth, busAddress, stop } = await startService()
     for (const lose of [() => bluetooth.InterfacesRemoved(), stop]) {
       setTimeout(() => bluetooth.plugIn(), 500)
-      const { ended } = await startProcess(busAddress)
+      const { child, ended } = await startProcess(busAddress)
       lose()
+      expect(await once(child, 'message')).toEqual([{ isAdapterGone: true }, undefined])
       expect(await ended).toEqual([0, null])
     }
   },

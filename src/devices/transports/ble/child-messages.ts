@@ -39,4 +39,8 @@ export interface NumberedOrder {
   readonly number?: number
 }
 
-export type FromBleChild = { readonly news: BleNews } | { readonly answer: BleAnswer; readonly number: number }
+export type FromBleChild =
+  | { readonly news: BleNews }
+  | { readonly answer: BleAnswer; readonly number: number }
+  /** The child process ends now, because the Bluetooth adapter or the system's Bluetooth service is gone. */
+  | { readonly isAdapterGone: true }

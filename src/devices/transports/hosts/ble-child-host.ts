@@ -54,7 +54,11 @@ export class MainBleChildHost implements DeviceHost {
         exitCommand: { order: { type: MessageType.BleStop } },
         spawn,
         onStart: () => this.#send({ type: MessageType.BleChildStart }),
-        onReport: (report) => ('news' in report ? this.#hear(report.news) : this.#settle(report.number, report.answer)),
+        onReport: (report) => {
+          if ('news' in report) this.#hear(report.news)
+          else if ('answer' in report) this.#settle(report.number, report.answer)
+          else this.#child.forgetFailures()
+        },
         onEnd: () => this.#ended(),
         onCrash: (message, value) =>
           this.#publish({ type: MessageType.TrackedAction, value: { action: 'BleChildBleUnexpectedExit', value: { message, value } } }),

@@ -101,6 +101,11 @@ export class DeviceProgram<Order, Report> {
     this.start()
   }
 
+  /** Lets the program restart however often it has ended, as it reports that it ends for a good reason. */
+  forgetFailures() {
+    this.#failures = 0
+  }
+
   /** Stops the program for good. Resolves when all its processes have ended, or when waiting for them was given up. */
   async close() {
     this.stop()
