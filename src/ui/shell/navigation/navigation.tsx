@@ -12,6 +12,7 @@ import { MemberService } from '../../../members/member-service'
 import { MemberSettingService } from '../../../members/member-settings'
 import { MemberSettingKey } from '../../../members/setting-keys'
 import { machine } from '../../../platform/machine'
+import { messages as playerMessages } from '../../../player/view-model/messages'
 import { AdminIcon, ForumIcon, HelpIcon, LogOutIcon, SettingsIcon } from '../../kit/icons/icons'
 import { Logo } from '../../kit/icons/logo'
 import { kitElement } from '../../kit/kit-element'
@@ -20,9 +21,11 @@ import { ScrollBox } from '../../kit/scroll-box'
 import { useSidePanelService } from '../../kit/side-panel/side-panel-context'
 import { colorPalette } from '../../kit/tokens'
 import { RouteHistoryContext } from '../../kit/window-frame/routes'
+import { TitleBarContext } from '../../kit/window-frame/window-frame'
 import { SettingsNavigation } from '../../settings/navigation'
 import { SupportPage } from '../../settings/support/page'
 import { trackClick } from '../analytics'
+import { bannerNotificationService } from '../banner'
 import { RoleGate, useHealthEntryVisible } from '../hooks'
 import { WebViewService } from '../hosted-page/web-view-service'
 import { useService } from '../use-view-model'
@@ -123,10 +126,13 @@ const CurrentPage = observer(() => {
 
 export function LogOutLink() {
   const messageBus = useService(MessageBus)
+  const frame = use(TitleBarContext)
   const logOut = (event: MouseEvent) => {
     event.preventDefault()
     trackClick('log_out')
-    void messageBus.publish({ type: MessageType.RequestLogout })
+    // The last ride isn't stored yet, for example because the disk is full, and would be lost.
+    if (frame.isCloseBlocked) bannerNotificationService.show('ride-not-stored', { type: 'error', text: playerMessages.notStored })
+    else void messageBus.publish({ type: MessageType.RequestLogout })
   }
   return (
     <SidenavRouteLink text={messages.logOut} type="secondary" icon={LogOutIcon} to="/log-out" automationId="logOutLink" onClick={logOut} />
