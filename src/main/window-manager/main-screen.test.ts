@@ -61,13 +61,16 @@ test.each<[WindowState, boolean, WindowState]>([
   })
 })
 
-test('a strip keeps its height, and stays at the lower edge when the screens change', async () => {
+test('a strip returns to the lower edge when a slow desktop gives it its former place, and when the screens change', async () => {
   const { window, service, workArea, screens } = open()
+  const { bounds: former } = window
   service.setMinimal()
   const strip = { x: 0, y: 1000 - stripHeight, width: 1600, height: stripHeight }
   await vi.waitFor(() => expect(window.bounds).toEqual(strip))
-  window.setBounds({ x: 0, y: 600, width: 1200, height: 400 })
-  expect(window.bounds).toEqual({ ...strip, width: 1200 })
+  window.setBounds(former)
+  await vi.waitFor(() => expect(window.bounds).toEqual(strip))
+  window.setBounds({ ...strip, width: 1200 })
+  expect(window.bounds.width).toBe(1200)
   workArea.height = 700
   screens.emit('screens-changed')
   await vi.waitFor(() => expect(window.bounds).toEqual({ ...strip, y: 730 - stripHeight }))

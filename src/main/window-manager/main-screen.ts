@@ -34,14 +34,13 @@ export class MainScreenService {
     private readonly application: Pick<typeof app, 'screens' | 'on' | 'off'> = app,
   ) {
     this.#normalBounds = mainWindow.bounds
-    mainWindow.on('bounds', (now, before) => {
+    mainWindow.on('bounds', (now) => {
       if (this.mode === WindowDisplayMode.Normal) {
         if (mainWindow.state === 'normal') this.#normalBounds = now
         return
       }
-      // A window that was maximised passes its normal place on its way to the lower edge. Then `bounds` is already where it's going.
-      const { bounds } = mainWindow
-      if (Math.abs(bounds.height - stripHeight) > mostRounding) mainWindow.setBounds({ ...bounds, y: before.y, height: stripHeight })
+      // A window on its way to the lower edge may pass its former places, or return there when the desktop is slow. Then it's sent again.
+      if (Math.abs(mainWindow.bounds.height - stripHeight) > mostRounding) void this.#placeStrip()
     })
     mainWindow.on('document', () => {
       // The main window has a new page. The old one may have crashed while the window was a strip or showed a dialog, and the new one
