@@ -71,7 +71,7 @@ export class MainScreenService {
     mainWindow.setOnTop(true)
     mainWindow.setState('normal')
     void this.#placeStrip()
-    this.auxiliary.createFloatingTextOverlay(mainWindow, () => mainWindow.focus())
+    this.auxiliary.createFloatingTextOverlay(mainWindow)
     this.modeChanged(this.mode)
   }
 
