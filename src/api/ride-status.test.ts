@@ -5,6 +5,7 @@ import { MessageType } from '../core/bus/message-type'
 import { TestClock } from '../core/clock'
 import { DefaultLogger } from '../core/logging/default-logger'
 import { WorkoutRecordStatus } from './endpoints/rides'
+import { correctClock } from './http/clock'
 import { WorkoutRecordStatusService } from './ride-status'
 
 const { Deleted, Processing, Settled } = WorkoutRecordStatus
@@ -67,13 +68,17 @@ test("A ride that the service doesn't have is checked again only if it may still
 })
 
 test.each([
-  ['59 minutes', 59, { id: 'last', settled: true }, 1],
-  ['an hour', 60, { id: '', settled: true }, 0],
-])('The status of the last ride, which ended %s ago', async (_, minutes, expected, questions) => {
+  ['59 minutes ago', 59, 0, { id: 'last', settled: true }, 1],
+  ['an hour ago', 60, 0, { id: '', settled: true }, 0],
+  ["50 minutes ago, while the computer's clock is a day ahead", 50, 1, { id: 'last', settled: true }, 1],
+])('The status of the last ride, which ended %s', async (_, minutes, daysAhead, expected, questions) => {
   const duration = Duration.fromObject({ hours: 1 })
-  const { known, asked, service, pass } = open({ dateTime: DateTime.fromMillis(now).minus({ minutes }).minus(duration), duration })
+  const present = DateTime.fromMillis(now).minus({ days: daysAhead })
+  const { known, asked, service, pass } = open({ dateTime: present.minus({ minutes }).minus(duration), duration })
   known.last = Settled
+  correctClock(present.toHTTP()!, now, now)
   const status = service.getLatestWorkoutRecordStatus()
   await pass(3)
+  correctClock(DateTime.fromMillis(now).toHTTP()!, now, now)
   expect({ status: await status, askedCount: asked.length }).toEqual({ status: expected, askedCount: questions })
 })

@@ -4,6 +4,7 @@ import { type Clock, systemClock } from '../core/clock'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
 import type { WorkoutRecordService } from '../domain/rides/workout-record-service'
 import { WorkoutRecordStatus, type WorkoutRecordsEndpoint } from './endpoints/rides'
+import { clockShift } from './http/clock'
 
 /** Tells whether the web service has finished processing a ride (`settled`). Only then do levels, day colours and plans include it. */
 export interface RideStatus {
@@ -55,7 +56,7 @@ export class WorkoutRecordStatusService {
    */
   async getLatestWorkoutRecordStatus(): Promise<RideStatus> {
     const ride = await this.rides.getLatestWorkoutRecord()
-    if (!ride || this.clock.now() - +ride.dateTime.plus(ride.duration) >= hour) return { id: '', settled: true }
+    if (!ride || this.clock.now() + clockShift() - +ride.dateTime.plus(ride.duration) >= hour) return { id: '', settled: true }
     return this.getWorkoutRecordStatus(ride.id)
   }
 
