@@ -39,7 +39,6 @@ export const messages = defineMessages({
 
   // Last panel after a ride
   workoutComplete: 'Workout Complete!',
-  notStored: "Your ride isn't saved yet. Please leave GlimmerFenn open until it is. If the disk is full, make some room.",
   continue: 'Continue',
 
   // Question about motivation before a ride
