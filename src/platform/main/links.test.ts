@@ -39,5 +39,7 @@ test.runIf(process.platform === 'linux')('an opened link reaches the program tha
 test.runIf(process.platform === 'linux')('a program can be registered from a folder with spaces, quotes and "$" in its name', async () => {
   const { program, entry } = newUser('my "$5" apps')
   await registerScheme('glimmerfenn', [program])
-  expect(readFileSync(entry, 'utf8')).toContain('/my \\\\"\\\\$5\\\\" apps/program" %u\n')
+  const text = readFileSync(entry, 'utf8')
+  expect(text).toContain('/my \\\\"\\\\$5\\\\" apps/program" %u\n')
+  expect(text).toContain(`\nTryExec=${program}\n`)
 })

@@ -55,9 +55,14 @@ async function registerOnLinux(name: string, command: readonly string[]) {
   await run('xdg-mime', ['default', file, `x-scheme-handler/${name}`])
 }
 
+/**
+ * Text of the desktop file for links. Once the program named by `TryExec` is removed, the system ignores the file, and another installed
+ * version gets the links. Without that line, KDE would only report the missing program.
+ */
 const desktopEntry = (name: string, command: readonly string[]) => `[Desktop Entry]
 Type=Application
 Name=GlimmerFenn
+TryExec=${command[0]!.replaceAll('\\', '\\\\')}
 Exec=${command.map(quoted).join(' ')} %u
 MimeType=x-scheme-handler/${name};
 NoDisplay=true
