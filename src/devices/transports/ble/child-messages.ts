@@ -42,5 +42,5 @@ export interface NumberedOrder {
 export type FromBleChild =
   | { readonly news: BleNews }
   | { readonly answer: BleAnswer; readonly number: number }
-  /** The child process ends now, because the Bluetooth adapter or the system's Bluetooth service is gone. */
+  /** The child process ends now, because its Bluetooth adapter or the system's Bluetooth service is gone, or another adapter is on instead. */
   | { readonly isAdapterGone: true }
