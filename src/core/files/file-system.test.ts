@@ -1,7 +1,8 @@
 import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, expect, test, vi } from 'vitest'
+import { setTimeout as wait } from 'node:timers/promises'
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
 import { Link } from '../../platform/link'
 import { type Files, filesUnder } from '../../platform/node/files'
 import { dataDirectory, dataFiles } from './data-directory'
@@ -45,6 +46,19 @@ test.each(['in a Node process', 'in a page'])('The file service works %s', async
   await system.unlink('/Workouts/old/8.txt')
   expect([await system.exists('Workouts/7.txt'), await system.exists('')]).toEqual([false, true])
   expect([await system.resolve(''), await system.resolve('log'), await system.resolve('/log')]).toEqual([root, join(root, 'log'), '/log'])
+})
+
+test('On Windows, a file that another program keeps from being renamed gets its new name a moment later', async () => {
+  vi.stubGlobal('process', Object.create(process, { platform: { value: 'win32' } }))
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const system = new FileSystem(filesUnder(join(base, 'scanned')))
+  // Windows refuses to rename a file that is in use. Here it's refused because the new folder doesn't exist yet.
+  await system.write('new.txt', 'a ride')
+  const renamed = system.rename('new.txt', 'Rides/7.txt')
+  await wait(100)
+  await system.mkdir('Rides')
+  await renamed
+  expect(await system.read('Rides/7.txt')).toBe('a ride')
 })
 
 test('Appended texts keep the order of the calls, however long they are', async () => {

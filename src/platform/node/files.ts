@@ -112,7 +112,7 @@ export function filesUnder(root: string): Files {
     },
     truncate: (path, length) => fs.truncate(at(path), length),
     copy: (from, to) => fs.copyFile(at(from), at(to)),
-    rename: (from, to) => fs.rename(at(from), at(to)),
+    rename: (from, to) => moveOver(at(from), at(to)),
     remove: (path) => fs.unlink(at(path)),
     makeFolder: async (path) => void (await fs.mkdir(at(path), { recursive: true })),
     names: (folder) => fs.readdir(at(folder)),
