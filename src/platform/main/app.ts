@@ -197,7 +197,12 @@ class App extends EventEmitter<AppEvents> {
       // When the application restarts, it gets the same arguments, except for a link with which it was opened. That link has already been
       // followed.
       const [program, main] = startCommand as [string, string]
-      spawn(program, [...process.execArgv, main, ...beforeLink(this.argv)], { detached: true, stdio: 'ignore' }).unref()
+      try {
+        spawn(program, [...process.execArgv, main, ...beforeLink(this.argv)], { detached: true, stdio: 'ignore' }).unref()
+      } catch (error) {
+        // A virus scanner may block the program. This process must end nevertheless, as it has no window any more.
+        console.error("The application couldn't be started again:", error)
+      }
     }
     process.exit(code ?? process.exitCode)
   }
