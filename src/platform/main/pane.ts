@@ -188,8 +188,9 @@ export class Pane {
 
   async #begin(page: ShownPage) {
     this.#page = page
-    await this.#follow(page)
     this.#settling = true
+    // If the thread that watches the window has crashed, the window can still be shown.
+    await this.#follow(page).catch(() => {})
     if (!this.#wantedBounds) this.#bounds = (await this.#ask(page)).bounds
     // A window that is to draw itself in advance must not be minimised. The X server already keeps it invisible.
     if (!page.xWindow || !this.#wantedReady) await this.#reach(page, 'hidden')
