@@ -22,9 +22,10 @@ async function open(trainerId: number, devices = [speedSensor()]) {
 }
 
 test('A rider chooses their trainer and its resistance, and can turn the calculation off at once', async () => {
-  const { screen, save, toggle } = await open(0)
+  const { screen, save } = await open(0)
   const button = screen.getByRole('button', { name: 'Save' })
-  await toggle.click({ force: true })
+  const row = screen.getByText('Enable Wattloom™', { exact: true })
+  await row.click()
   await screen.getByLabelText('Trainer Manufacturer').selectOptions('Magnetic Trainers')
   await screen.getByLabelText('Trainer Model').selectOptions('Magnetic Trainer with Lever')
   await expect.element(button).toBeDisabled()
@@ -32,7 +33,7 @@ test('A rider chooses their trainer and its resistance, and can turn the calcula
   await button.click()
   await expect.element(screen.getByText('Saved')).toBeVisible()
   await expect.element(button).toBeDisabled()
-  await toggle.click({ force: true })
+  await row.click()
   await expect.poll(() => save.mock.calls.length).toBe(2)
 })
 
