@@ -298,6 +298,21 @@ test.runIf(process.platform === 'linux')(
   },
 )
 
+test.each([
+  ['answers the request for a page', 'document'],
+  ["loads a page's scripts", 'ready'],
+] as const)("if the browser's network process crashes while it %s, the page can still be opened", async (_, moment) => {
+  await open()
+  const { processInfo } = await browser.send('SystemInfo.getProcessInfo')
+  const network = processInfo.find(({ type }) => type.startsWith('network'))!
+  // With a first frame, the window is ready before its scripts have loaded.
+  const window = createWindow('blank', { firstFrame: () => 'en.html' })
+  window.once(moment, () => process.kill(network.id, 'SIGKILL'))
+  window.on('gone', () => window.load())
+  window.load()
+  await expect.poll(() => window.evaluate('machine.role').catch(String)).toBe('blank')
+})
+
 test('after a crash of the browser all windows are closed, and new ones open', async () => {
   const window = await open()
   const events = record(window, 'gone', 'closed')

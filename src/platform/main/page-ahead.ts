@@ -1,6 +1,6 @@
 import { browser } from './browser'
 import { nextDocument } from './document'
-import { answerRequests, takeRequests } from './page-requests'
+import { answerRequests, openOwnPage, takeRequests } from './page-requests'
 import type { ShownPage } from './shown-pages'
 
 /** A page that loads a window's code before the window is created. Its program starts when the page is connected. */
@@ -32,7 +32,7 @@ export function loadAhead(page: ShownPage, role: string) {
   // If the browser's network process crashes, the page loses its requests and can't start any more. Then the window must load it again.
   session.once('Network.loadingFailed', () => pages.delete(page))
   session.tell('Network.enable')
-  session.tell('Page.navigate', { url: `${browser.pageOrigin}/?${role}` })
+  openOwnPage(page, `${browser.pageOrigin}/?${role}`).catch(() => {}) // The page is gone.
 }
 
 /**

@@ -5,7 +5,7 @@ import type { Session } from './chromium'
 import { DocumentProcess, expectPage } from './document'
 import type { Document } from './ipc'
 import { takeAhead } from './page-ahead'
-import { answerRequests, remote, takeRequests } from './page-requests'
+import { answerRequests, openOwnPage, remote, takeRequests } from './page-requests'
 import { Pane } from './pane'
 import { isOurs, type ShownPage } from './shown-pages'
 import { Site, type SiteOptions } from './site'
@@ -352,11 +352,23 @@ export class Window extends EventEmitter<WindowEvents> {
 
   #hasLoaded(session: Session) {
     this.#endFormer()
+    if (this.#document) void this.#endUnconnected(session, this.#document)
     // Clears the list of visited pages. Otherwise the user could go back to the blank page with which the window has opened.
     session.tell('Page.resetNavigationHistory')
     if (this.#hasFirstFrame) return
     this.#pane?.loaded(this.#document?.loaded)
     this.emit('ready')
+  }
+
+  /**
+   * Ends the Node process of a page that can't connect to it. The window then reports the page as gone, and can load it again. That happens
+   * if the browser's network process crashes while the page loads: the page loses its scripts or its connection.
+   */
+  async #endUnconnected(session: Session, document: DocumentProcess) {
+    // If the window already loads another page, the browser runs this code there, perhaps before that page's own scripts.
+    const expression = "document.readyState !== 'complete' || connected.then(() => true)"
+    const answer = await session.send('Runtime.evaluate', { expression, awaitPromise: true }).catch(() => undefined)
+    if (answer?.exceptionDetails) document.end()
   }
 
   async #navigate(page: ShownPage, address: string | undefined, startScript: string | undefined) {
@@ -387,7 +399,7 @@ export class Window extends EventEmitter<WindowEvents> {
       else await session.send('Fetch.disable')
     } else takeRequests(page)
     const url = address ?? `${browser.pageOrigin}/?${this.role}`
-    const { errorText } = await session.send('Page.navigate', { url })
+    const { errorText } = await (address ? session.send('Page.navigate', { url }) : openOwnPage(page, url))
     this.#hasNavigated = true
     if (errorText && errorText !== 'net::ERR_ABORTED') this.emit('load-failed', url, errorText)
   }

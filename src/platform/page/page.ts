@@ -10,7 +10,10 @@ import type { FromPage, ToDatabase, ToPage } from '../node/calls'
 export async function startPage(programs: Programs) {
   const channels = new Channels()
   const near: ToPage = { hear: channels.hear, ping: () => {} }
-  const socket = await connect()
+  const connected = connect()
+  // Makes the promise a global variable, by which the main process notices that this page can't connect.
+  Object.assign(globalThis, { connected })
+  const socket = await connected
   const node = new Link<FromPage>((text) => socket.send(text), near)
   const encoder = new TextEncoder()
   const decoder = new TextDecoder()
