@@ -51,6 +51,6 @@ const Row = kitElement('div')({
   alignItems: 'center',
   maxWidth: '100%',
   '& > *': { flexShrink: 0 },
-  '& > :nth-child(2)': { ...oneLine, flexShrink: 1 },
+  '& > :nth-of-type(2)': { ...oneLine, flexShrink: 1 },
 })
 const Text = (props: ParagraphProps) => <Paragraph tag="span" level="small" {...props} />
