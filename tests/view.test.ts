@@ -18,7 +18,10 @@ const site = createServer(({ url, headers }, answer) => {
   asked.push([url, headers.authorization].join(' ').trim())
   if (url === '/sign-in') answer.writeHead(302, { location: '/page' }).end()
   else if (url === '/busy') answer.writeHead(503).end('Try later')
-  else answer.setHeader('Content-Type', 'text/html').end(`<title>${url}</title>${url === '/page' ? '<iframe src="/inner"></iframe>' : ''}`)
+  else {
+    const start = `<title>${url}</title><body onbeforeunload="return 'Unsaved'">`
+    answer.setHeader('Content-Type', 'text/html').end(start + (url === '/page' ? '<iframe src="/inner"></iframe>' : ''))
+  }
 })
 let origin: string
 
