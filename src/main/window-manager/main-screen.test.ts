@@ -96,6 +96,18 @@ test('a window returns from the lower edge to its place, or to a screen that is 
   expect(window.bounds).toEqual({ ...former, x: 1600 })
 })
 
+test('a window returns to its place even if it only reached the lower edge after it had been called back', async () => {
+  const { window, service, workArea } = open()
+  const { bounds: former } = window
+  service.setMinimal()
+  service.setNormal()
+  window.emit('bounds', { ...workArea, y: 1000 - stripHeight, height: stripHeight }, former)
+  service.setMinimal()
+  await vi.waitFor(() => expect(window.bounds.height).toBe(stripHeight))
+  service.setNormal()
+  expect(window.bounds).toEqual(former)
+})
+
 test('a maximised window whose screen was unplugged can later be restored on the screen that is left', async () => {
   const { window, service, workArea, screens } = open()
   const { bounds: former } = window

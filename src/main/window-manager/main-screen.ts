@@ -37,10 +37,11 @@ export class MainScreenService {
     private readonly application: Pick<typeof app, 'screens' | 'on' | 'off'> = app,
   ) {
     this.#normalBounds = mainWindow.bounds
-    mainWindow.on('bounds', (now) => {
+    mainWindow.on('bounds', () => {
       if (this.mode === WindowDisplayMode.Normal) {
         if (mainWindow.state !== 'normal') return
-        this.#normalBounds = now
+        // The event may still tell the place of the strip. The window's own `bounds` are then those to which it's on its way.
+        this.#normalBounds = mainWindow.bounds
         this.#changedScreens = undefined
         return
       }
