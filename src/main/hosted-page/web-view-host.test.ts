@@ -88,6 +88,14 @@ test('A window that detaches the page while it loads is not told that it is atta
   expect(told.filter((news) => 'value' in news && news.value)).toEqual([])
 })
 
+test('A page that is ready is attached although some of its pictures never arrive', async () => {
+  view.gate = new Promise(() => {})
+  const answers = [init(), command({ msg: 'attach', page: 'career' })]
+  await turn()
+  await view.options.answer({ type: 'ready' })
+  expect(await Promise.all(answers)).toEqual(['initialized', 'attached'])
+})
+
 test('A page that could not load reports that it is not ready, and one that crashes is loaded again once', async () => {
   view.fails = true
   await init()

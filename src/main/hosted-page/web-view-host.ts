@@ -37,6 +37,8 @@ export class WebViewHost {
   /** Whether the frame has a hosted page that works, or one that is still being loaded. */
   #hasPage = false
   #loading: Promise<void> | undefined
+  /** Completes `#loading` when the hosted page has reported that it's ready. Pictures or scripts that it also asked for may never arrive. */
+  #endLoading = () => {}
   #error: unknown
   #isWanted = false
   #hasCrashed = false
@@ -159,8 +161,9 @@ export class WebViewHost {
     const load = async () => {
       this.#hasPage = true
       this.#error = undefined
+      const isReady = new Promise<void>((resolve) => (this.#endLoading = resolve))
       try {
-        await this.#view.load(url, { Authorization: `Basic ${authToken}` })
+        await Promise.race([isReady, this.#view.load(url, { Authorization: `Basic ${authToken}` })])
         this.log.log('loadUrl: completed', url)
       } catch (error) {
         this.log.log('loadUrl: failed', url, describeErrorMessage(error))
@@ -278,6 +281,7 @@ export class WebViewHost {
     this.log.log('ready: publishing ready-to-display', { ready, needsInitialPage })
     this.#tell({ msg: 'ready-to-display', ready })
     this.#error = undefined
+    this.#endLoading()
     // Opens the page that the member has chosen. They may have done so before the web application could show it.
     if (needsInitialPage) await this.#navigate(this.#page, this.#search)
   }
