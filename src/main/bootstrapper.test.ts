@@ -12,6 +12,7 @@ import { Bootstrapper } from './bootstrapper'
 class FakeWindow extends EventEmitter {
   state: WindowState = 'hidden'
   bounds = { x: 0, y: 0, width: 960, height: 640 }
+  isChanging = false
   closed = false
 
   constructor(readonly name: string) {
@@ -115,6 +116,22 @@ test('After a sign-out the main window is never shown, and the sync worker ends 
   endDrain()
   await pass(0)
   expect(names()).toEqual(['login'])
+})
+
+test('After a double click on "Log Out", the main window stays until the login window is visible', async () => {
+  await logIn(42)
+  await firstRender()
+  await pass(350)
+  await pass(350)
+  const login = open.find(({ name }) => name === 'login')!
+  login.isChanging = true
+  for (let clicks = 0; clicks < 2; clicks++) {
+    await logOut()
+    await pass(200)
+  }
+  expect(shown()).toEqual(['login', 'main 1'])
+  login.isChanging = false
+  await expect.poll(shown).toEqual(['login'])
 })
 
 test('A main window that fails is replaced by the login window, and the next sign-in opens a new one', async () => {

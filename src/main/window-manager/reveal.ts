@@ -1,18 +1,17 @@
-import { once } from 'node:events'
+import { setTimeout as delay } from 'node:timers/promises'
 import type { Window, WindowState } from '../../platform/main/window'
+
+/** Milliseconds until it's checked again whether a window is visible. */
+const lookEvery = 20
 
 /**
  * Shows a window in front of all others, and resolves when it's visible. `as` is the state that the window gets, such as maximised. Without
  * `as`, it's as it was last.
  */
 export async function showWindow(window: Window, as?: WindowState) {
-  const listening = new AbortController()
-  const change = isSeen(window) || Promise.race([once(window, 'state', listening), once(window, 'closed', listening)])
   if (as) window.setState(as)
   window.show()
-  await change
-  // Removes this call's event listeners. They would pile up otherwise, as the login window and the main window are shown many times.
-  listening.abort()
+  while (isSeen(window) && window.isChanging) await delay(lookEvery)
 }
 
 /**

@@ -97,6 +97,10 @@ export class Pane {
     return this.#wantedState ?? this.#state
   }
 
+  get isChanging() {
+    return this.#wantedState !== undefined
+  }
+
   get bounds() {
     return (fillsScreen(this.state) ? undefined : this.#wantedBounds) ?? this.#bounds
   }

@@ -151,6 +151,11 @@ export class Window extends EventEmitter<WindowEvents> {
     return this.#pane?.state ?? 'hidden'
   }
 
+  /** Whether `state` was requested, but the window on the screen isn't there yet. */
+  get isChanging(): boolean {
+    return this.#pane?.isChanging ?? false
+  }
+
   get bounds(): Rectangle {
     return this.#pane?.bounds ?? { x: 0, y: 0, width: 0, height: 0 }
   }
