@@ -298,6 +298,21 @@ test.runIf(process.platform === 'linux')(
   },
 )
 
+test.runIf(process.platform === 'linux')('a window opens, too, if the page that has loaded in advance has crashed', async () => {
+  await open()
+  const pageProcesses = async () =>
+    (await browser.send('SystemInfo.getProcessInfo')).processInfo.filter(({ type }) => type === 'renderer').map(({ id }) => id)
+  const countPages = async () => (await browser.send('Target.getTargets')).targetInfos.filter(({ url }) => url.endsWith('?blank')).length
+  const others = await pageProcesses()
+  const newProcesses = async () => (await pageProcesses()).filter((id) => !others.includes(id))
+  const before = await countPages()
+  app.expectWindow('blank')
+  await expect.poll(countPages).toBe(before + 1)
+  for (const id of await newProcesses()) process.kill(id, 'SIGKILL')
+  await expect.poll(newProcesses).toEqual([])
+  expect(await (await open()).evaluate('machine.role')).toBe('blank')
+})
+
 test.each([
   ['answers the request for a page', 'document'],
   ["loads a page's scripts", 'ready'],

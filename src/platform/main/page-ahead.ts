@@ -29,8 +29,9 @@ export function loadAhead(page: ShownPage, role: string) {
   }
   answerRequests(page, { begin, machineOf: () => address, left() {}, isInView: () => false })
   takeRequests(page)
-  // If the browser's network process crashes, the page loses its requests and can't start any more. Then the window must load it again.
-  session.once('Network.loadingFailed', () => pages.delete(page))
+  // If the page crashes, or loses its requests because the browser's network process does, it can't start any more. Then the window must
+  // load it again.
+  for (const event of ['Inspector.targetCrashed', 'Network.loadingFailed'] as const) session.once(event, () => pages.delete(page))
   session.tell('Network.enable')
   openOwnPage(page, `${browser.pageOrigin}/?${role}`).catch(() => {}) // The page is gone.
 }

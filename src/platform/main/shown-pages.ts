@@ -138,9 +138,13 @@ export class ShownPages {
       throw error
     }
     const { session, target, xWindow } = await attached
+    // A page that crashes as it opens would never answer. It's closed, so that its commands fail and another page can be opened.
+    const close = () => browser.tell('Target.closeTarget', { targetId: target })
+    session.once('Inspector.targetCrashed', close)
     // The browser only reports events of this page after it has answered this command. If the page went to another address before that, it
     // would report none, or never answer.
     await session.send('Page.enable')
+    session.off('Inspector.targetCrashed', close)
     session.tell('Runtime.evaluate', { expression: "document.title = 'GlimmerFenn'" })
     const { windowId } = await browser.send('Browser.getWindowForTarget', { targetId: target })
     const sessionOf = (id: string) => this.#chromium.session(id)
