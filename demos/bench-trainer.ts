@@ -113,16 +113,21 @@ try {
     }
     await wait(1000)
     const trips: Trip[] = await run('trips')
-    /** A target that the trainer's power was never seen to reach counts as slower than all others. */
-    const share = (of: 'loop' | 'bare', part: number) =>
-      trips.map((trip) => trip[of]).sort((a, b) => a - b)[Math.ceil(ROUNDS * part) - 1] ?? Number.POSITIVE_INFINITY
-    const loop = share('loop', 0.5)
-    const most = share('loop', 0.95)
-    const bare = share('bare', 0.5)
+    const sorted = (of: 'loop' | 'bare') => trips.map((trip) => trip[of]).sort((a, b) => a - b)
+    // The page's clock counts tenths of a millisecond, so only an average is more precise. The slowest 10 % are left out, as other programs
+    // have delayed them.
+    const mean = (of: 'loop' | 'bare') => {
+      const usual = sorted(of).slice(0, ROUNDS * 0.9)
+      return usual.reduce((sum, time) => sum + time) / usual.length
+    }
+    const loop = mean('loop')
+    const bare = mean('bare')
+    // A target that the trainer's power was never seen to reach counts as slower than all others.
+    const most = sorted('loop')[ROUNDS * 0.95 - 1] ?? Number.POSITIVE_INFINITY
     const arrived = new Set(targets).size
     const late = targets.filter((watts, at) => at > 0 && watts < targets[at - 1]!).length
     console.log(`${how}: a target is seen to be met after ${loop.toFixed(1)} ms, 95 % within ${most.toFixed()} ms (at most ${MOST_MS})`)
-    console.log(`  loop / bare bytes = ${loop.toFixed(1)} / ${bare.toFixed(1)} ms = ${(loop / bare).toFixed(2)} (at most ${MOST})`)
+    console.log(`  loop / bare bytes = ${loop.toFixed(2)} / ${bare.toFixed(2)} ms = ${(loop / bare).toFixed(2)} (at most ${MOST})`)
     console.log(`  ${arrived} of ${ROUNDS} targets arrived, ${late} of them after a newer one`)
     if (loop / bare > MOST || most > MOST_MS || arrived < ROUNDS || late > 0) process.exitCode = 1
   }
