@@ -13,6 +13,7 @@ import { app } from '../src/platform/main/app'
 import { browser } from '../src/platform/main/browser'
 import type { DocumentProcess } from '../src/platform/main/document'
 import { ipc } from '../src/platform/main/ipc'
+import { addressOf, handOver } from '../src/platform/main/second-start'
 import { openStore } from '../src/platform/main/store-file'
 import { createWindow, type Window, type WindowEvents, type WindowLook, windows } from '../src/platform/main/window'
 import { storeChannel } from '../src/platform/store'
@@ -311,6 +312,22 @@ test.runIf(process.platform === 'linux')('a window opens, too, if the page that 
   for (const id of await newProcesses()) process.kill(id, 'SIGKILL')
   await expect.poll(newProcesses).toEqual([])
   expect(await (await open()).evaluate('machine.role')).toBe('blank')
+})
+
+test.runIf(process.platform === 'linux')('a further start is heard only when no closing window is left', async () => {
+  const data = join(folder, 'data')
+  await app.takeLock(data)
+  const startAgain = () => handOver(addressOf(data), [])
+  const window = await open()
+  const { processId } = window.document as DocumentProcess
+  // The Node process can't end while it's stopped.
+  process.kill(processId, 'SIGSTOP')
+  const closed = window.close()
+  await expect.poll(() => window.isEnding).toBe(true)
+  expect(await startAgain()).toBe('absent')
+  process.kill(processId, 'SIGCONT')
+  await closed
+  expect(await startAgain()).toBe('taken')
 })
 
 test.each([

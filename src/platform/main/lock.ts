@@ -29,8 +29,9 @@ export async function takeLock(folder: string, argv: readonly string[], onSecond
   folder = resolve(folder)
   mkdirSync(dirname(folder), { recursive: true, mode: 0o700 })
   const address = addressOf(folder)
-  // Tries to get the lock up to 100 times. The process that has it may have just started and not listen yet, or be about to end.
-  for (let tries = 0; tries < 100; tries++) {
+  // Tries to get the lock for about 20 seconds. The process that has it may have just started and not listen yet, or be about to end: while
+  // the web service doesn't answer, that takes over 10 seconds.
+  for (let tries = 0; tries < 200; tries++) {
     const free = lockFile(`${folder}.lock`)
     if (free) {
       tellProcess(folder)

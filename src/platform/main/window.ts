@@ -147,6 +147,11 @@ export class Window extends EventEmitter<WindowEvents> {
     return this.#closed
   }
 
+  /** Whether the window is no longer on the screen, but its Node process still finishes its work. */
+  get isEnding(): boolean {
+    return this.#ending && !this.#closed
+  }
+
   get state(): WindowState {
     return this.#pane?.state ?? 'hidden'
   }
