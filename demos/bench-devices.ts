@@ -15,6 +15,7 @@ import { Simulation } from '../standins/devices/simulation'
 import { startWebService } from '../standins/web-service/server'
 import display from '../tests/display'
 import { goFirst, inPage, logIn, openTools, press, spawnApplication, whenAtHome, whenShown } from './shared/application'
+import { usualMean } from './shared/usual-mean'
 
 const MOST = 3
 const ROUNDS = 500
@@ -133,10 +134,7 @@ try {
     const lost = sent[of].filter((_, round) => !arrived[of][round]).length
     if (lost > 0) throw new Error(`${lost} ${of} never arrived`)
     const times = sent[of].map((time, round) => arrived[of][round] - time).sort((a, b) => a - b)
-    // The clocks count whole milliseconds, so only an average is more precise. The slowest 10 % are left out, as other programs have
-    // delayed them.
-    const usual = times.slice(0, ROUNDS * 0.9)
-    return { mean: usual.reduce((sum, time) => sum + time) / usual.length, most: times[ROUNDS * 0.95]! }
+    return { mean: usualMean(times), most: times[ROUNDS * 0.95]! }
   }
   const notification = measure('notifications')
   const text = measure('bare')

@@ -17,6 +17,7 @@ import { startNetworkTrainer } from '../standins/network-trainer/trainer'
 import { startWebService } from '../standins/web-service/server'
 import display from '../tests/display'
 import { goFirst, inPage, logIn, openTools, press, spawnApplication, whenAtHome, whenShown } from './shared/application'
+import { usualMean } from './shared/usual-mean'
 
 /**
  * Highest time of a target in relation to that of bare bytes. In a minimised window, which draws nothing, bare bytes take only 0.6 ms, and
@@ -113,17 +114,11 @@ try {
     }
     await wait(1000)
     const trips: Trip[] = await run('trips')
-    const sorted = (of: 'loop' | 'bare') => trips.map((trip) => trip[of]).sort((a, b) => a - b)
-    // The page's clock counts tenths of a millisecond, so only an average is more precise. The slowest 10 % are left out, as other programs
-    // have delayed them.
-    const mean = (of: 'loop' | 'bare') => {
-      const usual = sorted(of).slice(0, ROUNDS * 0.9)
-      return usual.reduce((sum, time) => sum + time) / usual.length
-    }
-    const loop = mean('loop')
-    const bare = mean('bare')
+    const loops = trips.map((trip) => trip.loop).sort((a, b) => a - b)
+    const loop = usualMean(loops)
+    const bare = usualMean(trips.map((trip) => trip.bare))
     // A target that the trainer's power was never seen to reach counts as slower than all others.
-    const most = sorted('loop')[ROUNDS * 0.95 - 1] ?? Number.POSITIVE_INFINITY
+    const most = loops[ROUNDS * 0.95 - 1] ?? Number.POSITIVE_INFINITY
     const arrived = new Set(targets).size
     const late = targets.filter((watts, at) => at > 0 && watts < targets[at - 1]!).length
     console.log(`${how}: a target is seen to be met after ${loop.toFixed(1)} ms, 95 % within ${most.toFixed()} ms (at most ${MOST_MS})`)

@@ -57,6 +57,14 @@ async function open(look?: WindowLook) {
   return window
 }
 
+/** Lets the application load the page of a window in advance, and waits until the browser has opened it. */
+async function loadAhead() {
+  const countPages = async () => (await browser.send('Target.getTargets')).targetInfos.filter(({ url }) => url.endsWith('?blank')).length
+  const before = await countPages()
+  app.expectWindow('blank')
+  await expect.poll(countPages).toBe(before + 1)
+}
+
 /** Collects all events of these kinds from a window, in the order in which they arrive. */
 function record(window: Window, ...kinds: (keyof WindowEvents)[]) {
   const events: unknown[][] = []
@@ -283,10 +291,7 @@ test.runIf(process.platform === 'linux')(
   'a window that was expected takes the page that has loaded in advance, and can load it again',
   async () => {
     await open()
-    const countPages = async () => (await browser.send('Target.getTargets')).targetInfos.filter(({ url }) => url.endsWith('?blank')).length
-    const before = await countPages()
-    app.expectWindow('blank')
-    await expect.poll(countPages).toBe(before + 1)
+    await loadAhead()
     // The clocks of the page and of this process may differ by some milliseconds.
     await delay(200)
     const created = Date.now() - 100
@@ -303,12 +308,9 @@ test.runIf(process.platform === 'linux')('a window opens, too, if the page that 
   await open()
   const pageProcesses = async () =>
     (await browser.send('SystemInfo.getProcessInfo')).processInfo.filter(({ type }) => type === 'renderer').map(({ id }) => id)
-  const countPages = async () => (await browser.send('Target.getTargets')).targetInfos.filter(({ url }) => url.endsWith('?blank')).length
   const others = await pageProcesses()
   const newProcesses = async () => (await pageProcesses()).filter((id) => !others.includes(id))
-  const before = await countPages()
-  app.expectWindow('blank')
-  await expect.poll(countPages).toBe(before + 1)
+  await loadAhead()
   for (const id of await newProcesses()) process.kill(id, 'SIGKILL')
   await expect.poll(newProcesses).toEqual([])
   expect(await (await open()).evaluate('machine.role')).toBe('blank')

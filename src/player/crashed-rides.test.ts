@@ -23,7 +23,10 @@ beforeEach(async () => {
   folder = mkdtempSync(join(tmpdir(), 'rides-'))
   connection = await createTestDatabase()
 })
-afterEach(() => rmSync(folder, { recursive: true }))
+afterEach(() => {
+  correctClock(new Date(0).toUTCString(), 0, 0)
+  rmSync(folder, { recursive: true })
+})
 
 async function crash({ memberId = 7 as number | null, now = end + 50 * 60_000 } = {}) {
   const { services, heard, rides, settings, data } = recordingIn(folder, connection)
@@ -111,26 +114,18 @@ test.each([
 
 test('A ride can be resumed though the clock of the computer is days ahead', async () => {
   correctClock('Fri, 01 Mar 2024 18:00:00 GMT', end, end)
-  try {
-    const { crashed, ride, written } = await crash()
-    await ride('ride')
-    await crashed.repairThenSync()
-    expect(written).toEqual([['ride']])
-  } finally {
-    correctClock(new Date(0).toUTCString(), 0, 0)
-  }
+  const { crashed, ride, written } = await crash()
+  await ride('ride')
+  await crashed.repairThenSync()
+  expect(written).toEqual([['ride']])
 })
 
 test('A ride can be resumed though it turns out only after the crash that the clock of the computer is days behind', async () => {
   const { crashed, ride, written } = await crash()
   await ride('ride')
   correctClock('Sat, 09 Mar 2024 18:00:00 GMT', end, end)
-  try {
-    await crashed.repairThenSync()
-    expect(written).toEqual([['ride']])
-  } finally {
-    correctClock(new Date(0).toUTCString(), 0, 0)
-  }
+  await crashed.repairThenSync()
+  expect(written).toEqual([['ride']])
 })
 
 test("A ride that was complete but not stored isn't offered to be resumed", async () => {
