@@ -3,7 +3,8 @@
 // whose page, Node process, browser and main process are killed in turn.
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { cpSync, mkdirSync, mkdtempSync, rmSync, writeSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, writeSync } from 'node:fs'
+import { cp } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
@@ -58,7 +59,7 @@ async function rideUntilKilled(folder: string, kind: string) {
 async function killOne(template: string, kind: string): Promise<string | undefined> {
   const folder = mkdtempSync(join(tmpdir(), 'glimmerfenn-kill-'))
   try {
-    cpSync(template, folder, { recursive: true })
+    await cp(template, folder, { recursive: true })
     const child = spawn(process.execPath, [process.argv[1]!, 'ride', folder, kind], { stdio: ['ignore', 'pipe', 'inherit'] })
     const closed = once(child, 'close')
     let told = -1
@@ -126,7 +127,7 @@ else if (first === '--app') {
   const empty = await openRideStore(undefined, systemClock, silent)
   await empty.close()
   mkdirSync(dataDirectory(template), { recursive: true })
-  cpSync(empty.data, dataDirectory(template), { recursive: true })
+  await cp(empty.data, dataDirectory(template), { recursive: true })
   const names = Object.keys(kinds)
   const started = DateTime.now()
   let next = 0

@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { generateKeyPairSync } from 'node:crypto'
-import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { cp } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
@@ -88,7 +89,7 @@ test('The packed program needs nothing but a browser, and starts as the new vers
     expect(readFileSync(join(versions, '1.10.0.0/service/library'), 'utf8')).toBe('shared')
     // An even newer version can't start its sign-in, so it gives way to the one before.
     const broken = join(versions, '1.11.0.0')
-    cpSync(join(versions, '1.10.0.0'), broken, { recursive: true })
+    await cp(join(versions, '1.10.0.0'), broken, { recursive: true })
     renumber(broken, '1.10.0.0', '1.11.0.0')
     writeFileSync(join(broken, 'dist/node/document.js'), 'process.exit(1)')
     // The mark of a version that has failed once before. With its second failure, it's no longer started.
@@ -109,7 +110,7 @@ test('A new version that is quit before its sign-in has loaded is no failure, an
   onTestFinished(() => app.dispose())
   const versions = join(`${app.dataDirectory}-user`, 'versions')
   const update = join(versions, '1.11.0.0')
-  cpSync(installed, update, { recursive: true })
+  await cp(installed, update, { recursive: true })
   renumber(update, '1.9.0.0', '1.11.0.0')
   const assets = join(update, 'dist/page/assets')
   const signIn = readdirSync(assets).find((name) => /^login-.*js$/.test(name))!
