@@ -41,6 +41,8 @@ export class WebViewHost {
   #endLoading = () => {}
   #error: unknown
   #isWanted = false
+  /** Whether the hosted page has an open dialog. The dialog is hidden when the page is. */
+  #hasDialog = false
   #hasCrashed = false
   #page: EmbeddedPage = 'blank'
   #search: string | undefined
@@ -198,12 +200,21 @@ export class WebViewHost {
     this.#tellAttached()
   }
 
+  get #isAttached() {
+    return this.#isWanted && this.#hasPage
+  }
+
   #tellAttached() {
-    const value = this.#isWanted && this.#hasPage
-    this.#tell({ msg: 'is-attached', value })
-    // The main window blocks its navigation while the hosted page shows a dialog. When the page is gone, so is its dialog, and the block
-    // must end.
-    if (!value) this.window.document?.send(fullScreenModalChannel, false)
+    this.#tell({ msg: 'is-attached', value: this.#isAttached })
+    this.#tellDialog()
+  }
+
+  /**
+   * Tells the main window whether to block its navigation, as it does while the hosted page shows a dialog. It must not stay blocked when the
+   * page is hidden or gone, because the member couldn't close the dialog then.
+   */
+  #tellDialog() {
+    this.window.document?.send(fullScreenModalChannel, this.#isAttached && this.#hasDialog)
   }
 
   async #navigate(page: EmbeddedPage, search?: string) {
@@ -261,7 +272,8 @@ export class WebViewHost {
         this.#tell({ msg: type })
         break
       case 'fullscreen-modal-state':
-        this.window.document?.send(fullScreenModalChannel, Boolean(fields.isOpen))
+        this.#hasDialog = Boolean(fields.isOpen)
+        this.#tellDialog()
         break
       case 'fetch-in-view':
         return this.#fetch(fields.path)
