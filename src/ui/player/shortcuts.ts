@@ -33,6 +33,13 @@ export const isTyping = ({ target }: KeyboardEvent) =>
 export const keepsArrows = ({ target }: KeyboardEvent) =>
   target instanceof Element && target.matches('input, textarea, [role="slider"], [role="separator"]')
 
+/**
+ * Returns the character of the pressed key in lower case. While the keyboard writes another script, such as Cyrillic, `key` is a letter of
+ * that script. `keyCode` still names the Latin letter.
+ */
+export const characterOf = ({ key, keyCode }: KeyboardEvent) =>
+  (keyCode >= 65 && keyCode <= 90 ? String.fromCharCode(keyCode) : key).toLowerCase()
+
 /** Handles the keyboard shortcuts that control a ride. */
 export function usePlayerShortcuts(player: WorkoutPlayerViewModel) {
   const messageBus = useService(MessageBus)
@@ -54,7 +61,7 @@ export function usePlayerShortcuts(player: WorkoutPlayerViewModel) {
       return
     }
     if (isTyping(event) || event.ctrlKey || event.altKey || event.metaKey) return
-    const letter = key.toLowerCase()
+    const letter = characterOf(event)
     if (room?.photonClient && player.isGroupWorkout && ['m', 'v', 'c'].includes(letter)) {
       const isFirst = now - (times.devices[letter] ?? -devicePause) >= devicePause
       times.devices[letter] = now

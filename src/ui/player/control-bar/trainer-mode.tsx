@@ -10,7 +10,7 @@ import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
 import { trainerModeNames } from '../../settings/devices/messages'
 import { messages } from '../messages'
 import { useWorkoutPlayer } from '../provider'
-import { isForPlayer, isTyping, keepsArrows } from '../shortcuts'
+import { characterOf, isForPlayer, isTyping, keepsArrows } from '../shortcuts'
 
 interface TrainerModeProps {
   config: DeviceTrainerModeConfiguration
@@ -94,7 +94,7 @@ function useTrainerShortcuts(config: DeviceTrainerModeConfiguration) {
     if (!isForPlayer(event, controller)) return
     const { key } = event
     const { allowedTrainerModes: modes, trainerMode: mode } = config
-    if (key === 't' || key === 'T') {
+    if (characterOf(event) === 't') {
       const next = modes[(modes.indexOf(mode) + 1) % modes.length]
       if (!isTyping(event) && next !== undefined) config.useMode(next)
     }
