@@ -26,8 +26,8 @@ import { showFirst } from './unanswered-changes'
 export interface SchedulingResult<Data = PlannedActivity> {
   status: RequestStatus
   data?: Data
-  /** If the change failed: a text for the member, or the error that was thrown. */
-  error?: unknown
+  /** If the change failed: a text that says so to the member. */
+  error?: string
 }
 
 export interface SaveOptions {
@@ -200,7 +200,7 @@ export class PlannedActivityScheduling extends CalendarChanges {
         const data = db.plannedActivities.newObject({ ...row, ...(isHidden && { status: PlannedActivityStatus.Hidden }) })
         return { status: RequestStatus.Success, data }
       },
-      (error) => this.#refused(error),
+      () => this.#refused(),
     )
   }
 
@@ -227,7 +227,7 @@ export class PlannedActivityScheduling extends CalendarChanges {
         const data = await db.plannedActivities.where((row) => row.id.oneOf(Activities.map(({ Id }) => Id))).toArrayAsync()
         return { status: RequestStatus.Success, data }
       },
-      (error) => this.#refused(error, failed.nextWorkout),
+      () => this.#refused(failed.nextWorkout),
     )
   }
 
@@ -399,13 +399,13 @@ export class PlannedActivityScheduling extends CalendarChanges {
         const answer = await writer.write(request, (answer) => storeChanges(db, { Activities: [activityIn(answer)] }))
         return { status: RequestStatus.Success, data: await db.plannedActivities.get(activityIn(answer).Id) }
       },
-      (error) => this.#refused(error),
+      () => this.#refused(),
     )
   }
 
-  #refused(error: unknown, text = failed.other) {
+  #refused(text = failed.other) {
     this.displayErrorBanner(text)
-    return { status: RequestStatus.Error, error }
+    return { status: RequestStatus.Error, error: translate(text) }
   }
 
   #rideOf(workout: Workout): PlannedActivityRow {

@@ -129,7 +129,7 @@ export abstract class PlanningForm<Services extends PlanningFormServices = Plann
       return { status: RequestStatus.Error }
     })
     const saved = status !== RequestStatus.Error
-    const saveError = saved ? null : typeof error === 'string' ? error : translate(this.failureText)
+    const saveError = saved ? null : (error ?? translate(this.failureText))
     runInAction(() => Object.assign(this, { isSaving: false, isAskingScope: false, saved, saveError }))
     if (saved) this.markSaved(values)
     return saved

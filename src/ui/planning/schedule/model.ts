@@ -276,11 +276,11 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
     // Group workouts are always ridden inside, so the inside version of the workout is put on the calendar.
     const workout = await workouts.fetchById((activity.originalWorkoutId ?? activity.workoutId)!)
     if (!workout) return { status: RequestStatus.Error }
-    const result = await scheduling.scheduleGroupWorkout(start, workout, isNew ? this.activity.id : undefined)
-    if (result.status === RequestStatus.Error) return result
-    this.groupWorkout = result.data ?? null
+    const { status, data } = await scheduling.scheduleGroupWorkout(start, workout, isNew ? this.activity.id : undefined)
+    if (status === RequestStatus.Error) return { status }
+    this.groupWorkout = data ?? null
     if (!isNew) await scheduling.deletePlannedActivity(activity.id, true)
-    return result
+    return { status, data }
   }
 }
 
