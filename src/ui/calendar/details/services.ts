@@ -4,6 +4,7 @@ import { ExternalProviderEndpoint } from '../../../api/endpoints/external-provid
 import { GroupWorkoutInvitationsClient } from '../../../api/endpoints/invitations'
 import { SurveyResponsesEndpoint } from '../../../api/endpoints/surveys'
 import { WorkoutScoringLevelLookup } from '../../../api/level-lookups'
+import { OnlineService } from '../../../api/online'
 import { RequestSender } from '../../../api/request-sender'
 import { MessageBus } from '../../../core/bus/message-bus'
 import { systemClock } from '../../../core/clock'
@@ -39,6 +40,7 @@ const needed = derived(Container, (container): DetailsServices => {
     files: services.get(ActivityDataService),
     fileModels: services.get(ActivityFileModelService),
     invitations: services.get(GroupWorkoutInvitationsClient),
+    online: services.get(OnlineService),
     surveys: services.get(SurveyResponseService),
     surveyOptions: services.get(SurveyResponsesEndpoint),
     scoring: services.get(WorkoutScoringLevelLookup),

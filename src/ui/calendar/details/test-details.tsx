@@ -209,6 +209,7 @@ export function servicesOf({
     files: { readData },
     fileModels: { getModel: () => (fileModel ? Promise.resolve([null, fileModel]) : new Promise(() => {})) },
     invitations: { getRoomInvitations: async () => guests },
+    online: { isOnline: true },
     surveys: { getOrFetch: () => response, saveSurveyResponse: saveAnswer },
     surveyOptions: { getOptions: async () => efforts },
     scoring: { getWorkoutScoringLevelsById: async () => ({ levelSource: 1, zones: scoredZones }) },
