@@ -54,19 +54,17 @@ export const ActivityPanelFooter = observer((props: ActivityPanelFooterProps) =>
   const { model, versions, onDelete, isForGroup } = props
   const { trackClick } = use(ScreenServicesContext)
   const panels = useService(NavigationStore)
-  const { plannedActivity, workout, workoutRecord, isComplete, isRide, groupWorkoutInfo } = model
+  const { plannedActivity, workout, workoutRecord, isComplete, isRide } = model
   const isForeign = [ExternalService.TrainingPeaks, ExternalService.FinalSurge].includes(workout?.externalProviderType as ExternalService)
   const isRest = plannedActivity?.type === ActivityType.Rest
   const canEdit = !!workoutRecord || (!!plannedActivity && !isForeign && !isRest)
-  const isGuest = !!groupWorkoutInfo && !groupWorkoutInfo.isHost
-  const editForm = editFormOf(model)
   const isHidden = !!plannedActivity?.shouldShowUnrevealedAiCard && !isComplete
   const canLoad = !isHidden && !!workout && !isRide && !isComplete && !workout.isOutside && !plannedActivity?.isOpenRide
   return (
     <SidePanelFooter>
       <Tools>
         {canEdit && (
-          <FormButton form={editForm} isDisabled={isGuest} name="edit" isSquare aria-label={translate(texts.edit)}>
+          <FormButton form={editFormOf(model)} name="edit" isSquare aria-label={translate(texts.edit)}>
             <EditIcon />
           </FormButton>
         )}

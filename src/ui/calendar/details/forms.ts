@@ -15,9 +15,13 @@ import { PostRideSurveySection } from './survey'
 /** Where forms open: in the narrow panel that slides out beside the details panel. */
 export const formPlace: PanelConfig = { slideOutSide: 'left', size: 'medium', registryName: SidePanelRegistryName.WorkoutFormEdit }
 
-/** Returns the form that the button "Edit" opens. Null for an item that isn't on the calendar. */
+/**
+ * Returns the form that the button "Edit" opens. Null for an item that isn't on the calendar, and for a group workout unless the member is its
+ * host.
+ */
 export function editFormOf(model: RideDetailViewModel): PanelContent | null {
-  const { plannedActivity: activity, workoutRecord } = model
+  const { groupWorkoutInfo: group, plannedActivity: activity, workoutRecord } = model
+  if (group && !group.isHost) return null
   if (model instanceof CompletedActivityViewModel) return { component: EditRideForm, props: { details: model } }
   if (workoutRecord) return { component: EditCompletedRideForm, props: { workoutRecord } }
   return activity && planFormOf(activity)
