@@ -26,8 +26,10 @@ function testGroups(enter: () => RoomConnectionResult | Promise<RoomConnectionRe
   }
   const endpoint = new GroupWorkoutsClient(clientFor(running().url, demoMember.username, demoMember.password))
   const downloader = { downloadWorkoutData: async (id: number) => ({ id: downloads.push(id) }) }
-  const groups = new GroupWorkoutViewModel(endpoint, room, downloader, new RequestSender(), { log: (line) => void log.push(`${line}`) })
-  return { groups, room, log, downloads }
+  const member = { canDoGroupWorkout: true }
+  const logger = { log: (line: unknown) => void log.push(`${line}`) }
+  const groups = new GroupWorkoutViewModel(endpoint, room, downloader, new RequestSender(), { current: member }, logger)
+  return { groups, room, log, downloads, member }
 }
 
 test('a member with the code can join, even if it was copied with a space', async () => {
@@ -56,6 +58,14 @@ test('an unknown code gives an error', async () => {
   const { groups, room } = testGroups()
   const message = 'Group workout does not exist'
   expect(await groups.joinGroupWorkout('no/room?')).toEqual({ type: 'error', code: 404, message })
+  expect(room.entered).toEqual([])
+})
+
+test('a member who is too young gets into no room, even with its code', async () => {
+  const { groups, room, member } = testGroups()
+  const { roomId } = await groups.createGroupWorkout(2101)
+  member.canDoGroupWorkout = false
+  expect(await groups.joinGroupWorkout(roomId!)).toEqual({ type: 'error', message: expect.stringContaining('legal age') })
   expect(room.entered).toEqual([])
 })
 

@@ -4,6 +4,7 @@ import type { RequestSender } from '../api/request-sender'
 import { describeErrorMessage } from '../core/logging/errors'
 import type { TaggedLogger } from '../core/logging/tagged-logger'
 import { translate } from '../members/locale/catalog'
+import type { Member } from '../members/member'
 import type { WorkoutDownloader } from '../sync/workout-downloader'
 import { messages } from './messages'
 import type { GroupPlayerBridge } from './player-bridge'
@@ -24,6 +25,7 @@ export class GroupWorkoutViewModel {
     private readonly room: GroupRoomEntrance,
     private readonly downloader: Pick<WorkoutDownloader, 'downloadWorkoutData'>,
     private readonly sender: RequestSender,
+    private readonly members: { readonly current: Pick<Member, 'canDoGroupWorkout'> | null },
     private readonly log: Pick<TaggedLogger, 'log'>,
   ) {}
 
@@ -48,6 +50,7 @@ export class GroupWorkoutViewModel {
 
   /** Joins the group ride with this code. If that fails, or if `isWanted` returns false by then, the member is in no group afterwards. */
   async joinGroupWorkout(code: string, isWanted = () => true): Promise<GroupJoinResult> {
+    if (!this.members.current?.canDoGroupWorkout) return { type: 'error', message: translate(messages.tooYoung) }
     let joined: JoinedGroupWorkout
     try {
       joined = (await this.sender.send(() => this.endpoint.post(code))).data

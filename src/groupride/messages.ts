@@ -6,6 +6,7 @@ export const messages = defineMessages({
   serverError: 'Server error: Could not join Group Workout',
   roomFull: 'Workout is Full.',
   joinFailed: 'Error: Could not join Group Workout',
+  tooYoung: 'Sorry, you have to be of some sort of legal age for Group Workouts.',
 
   leaveWorkout: 'Leave Workout',
   testInProgress: 'Test in Progress',

@@ -2,6 +2,7 @@ import { DateTime } from 'luxon'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import { DesktopLinkProvider } from '../../../api/links'
+import { messages as roomMessages } from '../../../groupride/messages'
 import { translate } from '../../../members/locale/catalog'
 import { MemberService } from '../../../members/member-service'
 import { DateDropdown } from '../../kit/fields/form/date-dropdown'
@@ -57,7 +58,7 @@ export const NotOldEnoughModal = observer(({ onComplete }: { onComplete: () => v
   return (
     <BasicModalContent
       preComponent={<WarningIcon size={72} color="red" style={{ marginBottom: 24 }} />}
-      title={translate(messages.tooYoung)}
+      title={translate(roomMessages.tooYoung)}
       text={
         <InlineElementText
           id={messages.mistake}

@@ -80,7 +80,6 @@ export const messages = defineMessages({
   ageText: 'By law we are required to ensure all athletes using Group Workouts are of age. Please confirm your date of birth.',
   dateOfBirth: 'Date of Birth',
   verifyAge: 'Verify Age',
-  tooYoung: 'Sorry, you have to be of some sort of legal age for Group Workouts.',
   mistake: 'If this is a mistake, please <0><1>contact support</1></0>',
   close: 'Close',
   unableToConnect: 'Unable to Connect',
