@@ -29,6 +29,8 @@ export interface EndpointCheck {
   endpointDidChange: boolean
 }
 
+/** Name of an empty file in the data directory. It tells that the member has cleared the application's data at least once. */
+export const clearedName = 'app_data_cleared'
 const staticDatabaseName = 'embedded_static.sqlite'
 const endpointSetting = 'http.client.api.endpoint'
 
@@ -62,7 +64,7 @@ export class DatabaseProvisioning {
       return serviceAddress(recorded, productionEndpoint) === serviceAddress(endpoint, productionEndpoint)
     }
     if (!existsSync(database) || isOurs(dataDirectory)) return { endpoint, endpointDidChange: false }
-    const kept = ['endpoint.txt', 'web-endpoint.txt', 'window_state.json']
+    const kept = ['endpoint.txt', 'web-endpoint.txt', 'window_state.json', clearedName]
     exchangeDataDirectory(dataDirectory, {
       isKept: (name) => kept.includes(name.toLowerCase()),
       isUsed: (directory) => readOne(join(directory, databaseName), 'SELECT 1 FROM Member') !== undefined,
@@ -109,7 +111,8 @@ export class DatabaseProvisioning {
         throw new Error(`${archive} can't be unpacked into ${dataDirectory}: ${describeErrorMessage(error)}`, { cause: error })
       })
     }
-    copyLegacyData(this.connection.db, { dataRoot: dirname(dataDirectory), isBeta })
+    // Once the member has cleared the data, nothing is copied: devices and favourites that they no longer have would return.
+    if (!existsSync(this.#inData(clearedName))) copyLegacyData(this.connection.db, { dataRoot: dirname(dataDirectory), isBeta })
     await this.migrationRunner.executePendingMigrations(this.connection)
     const { sql, values } = new QueryBuilder(globalSetting).buildSaveQuery({
       id: 'ANALYTICS_CLIENT_ID',
