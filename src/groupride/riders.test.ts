@@ -64,13 +64,16 @@ test('the remaining time of an interval is known after its first tick', () => {
   expect(rider.intervalRemaining).toBe('---')
 })
 
-test('a rider who finishes a ramp test has the new FTP', () => {
+test('a rider who finishes a ramp test has the new FTP; the result is shown until the rider stops sharing it', () => {
   const { rider, tell } = testRiders()
   const status = { countdownSeconds: 0, hasCountdownCompletedOnce: true, isCountingDown: false, stage: null }
   tell({ code: Status, value: { ...status, liveFtp: 215 } })
   expect({ ftp: rider.ftp, liveSuggestedFtp: rider.liveSuggestedFtp }).toEqual({ ftp: 200, liveSuggestedFtp: 215 })
-  tell({ code: Status, value: { ...status, testResult: { ftp: 220, originalFtp: 200, kg: 70 } } })
-  expect({ ftp: rider.ftp, liveSuggestedFtp: rider.liveSuggestedFtp }).toEqual({ ftp: 220, liveSuggestedFtp: null })
+  const testResult = { ftp: 220, originalFtp: 200, kg: 70 }
+  tell({ code: Status, value: { ...status, testResult } })
+  expect(rider).toMatchObject({ ftp: 220, liveSuggestedFtp: null, testResult })
+  tell({ code: Status, value: status })
+  expect(rider.testResult).toBeNull()
 })
 
 test('a duplicate of a rider gets the same messages', () => {

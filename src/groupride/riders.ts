@@ -232,9 +232,9 @@ export class GroupRider {
       case GroupMessageType.Status: {
         const { liveFtp, testResult } = message.value
         this.liveSuggestedFtp = liveFtp ?? null
-        if (!testResult) break
-        this.testResult = testResult
-        this.ftp = testResult.ftp
+        // The result disappears when the rider no longer shares it.
+        this.testResult = testResult ?? null
+        if (testResult) this.ftp = testResult.ftp
         break
       }
       case GroupMessageType.MicrophoneStatus:
