@@ -6,6 +6,7 @@ import { MessageType } from '../../../core/bus/message-type'
 import { ready } from '../../../core/services'
 import { WindowDisplayMode } from '../../../enums/windows'
 import { GroupMessageType } from '../../../groupride/protocol'
+import type { PlayerMembers } from '../../../player/member-store'
 import { renderScene } from '../../kit/gallery/render-scene'
 import { WithDevices } from '../../settings/devices/test-devices'
 import { NotificationBanner } from '../../shell/banner'
@@ -216,6 +217,24 @@ test('A rider who has left the room sees their own ride at the same place, and t
   await userEvent.keyboard('v')
   expect(media.webcam.isOn).toBe(false)
   await expect.poll(() => getByTestId('endWorkoutButton').element().closest('#overlay')!.clientHeight).toBe(86)
+})
+
+test('A rider who leaves a ramp test that they only watched is not welcomed to it', async () => {
+  const members = {
+    current: { memberSettings: { hideGroupWorkoutGuide: true }, hasRole: () => false },
+    memberSettingService: { value: () => null },
+  } as object as PlayerMembers
+  const { player, dialogs } = await groupSceneRide(0, {
+    workoutId: 385142,
+    ride: { course: { isRampTest: true } },
+    services: { members },
+  })
+  runInAction(() => void (player.isSpectating = true))
+  const room = new TestRoom({ isMaster: false })
+  await renderScene(() => <RideScreen player={player} room={room} />)
+  runInAction(() => void Object.assign(room, { photonClient: undefined }))
+  runInAction(() => void (player.isSpectating = false))
+  expect(dialogs.config).toBeNull()
 })
 
 test('The camera is off while the rider looks after the devices', async () => {

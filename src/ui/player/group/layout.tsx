@@ -132,7 +132,7 @@ const GroupWorkoutHelp = observer(() => {
 
 /**
  * Opens a dialog that welcomes riders to a group ramp test. It's shown once, after the tour of the player, and not to riders who only
- * watch.
+ * watch. They no longer count as watching once they leave the group, but don't need the dialog then either.
  */
 function useRampTestWelcome(room: GroupRoom) {
   const { controller, state } = useWorkoutPlayer()
@@ -141,6 +141,7 @@ function useRampTestWelcome(room: GroupRoom) {
       controller.isRampTest &&
       controller.member.hideGroupWorkoutGuide &&
       !controller.isSpectating &&
+      room.photonClient !== undefined &&
       (room.receivedStatusEvent || room.isMaster)
     const { modalService, bottomSheetService } = controller
     const close = () => {
