@@ -107,7 +107,7 @@ export const workoutFavorite = withMemberKey(
     id: number.key.in('workoutId'),
     isSynchronized: boolean,
     memberId: number,
-    updated: moment,
+    updated: moment.orNull,
     value: boolean.in('isFavorite'),
   }),
   'memberId',

@@ -177,8 +177,11 @@ export const workoutFavorites: SyncEntityDefinition<WorkoutFavoriteRow> = {
   fields: { id: same, value: same, updated: moment },
   outbound: {
     isEligible: (favorite) => !favorite.isSynchronized,
-    async push({ id, value }, { httpClient }, cancelToken) {
-      return readRecord({ value: same, updated: moment }, await new WorkoutFavoritesEndpoint(httpClient).put(id, value, cancelToken))
+    async push({ id, value, updated }, { httpClient }, cancelToken) {
+      const favorites = new WorkoutFavoritesEndpoint(httpClient)
+      // A favourite without a time comes from an older edition. The member may have removed it since, on another computer.
+      const latest = updated ? undefined : await favorites.get(id, cancelToken)
+      return readRecord({ value: same, updated: moment }, latest ?? (await favorites.put(id, value, cancelToken)))
     },
   },
 }

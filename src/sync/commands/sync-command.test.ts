@@ -31,7 +31,7 @@ const here = async () =>
   (await sql('SELECT workoutId, isFavorite, isSynchronized FROM WorkoutFavorite ORDER BY workoutId')).map((row) => Object.values(row))
 const chooseHere = (id: number, isFavorite: number, isSynchronized = 0) =>
   change(
-    'INSERT OR REPLACE INTO WorkoutFavorite (workoutId, memberId, isFavorite, isSynchronized) VALUES (?, 1001, ?, ?)',
+    'INSERT OR REPLACE INTO WorkoutFavorite (workoutId, memberId, isFavorite, isSynchronized, updated) VALUES (?, 1001, ?, ?, 1)',
     id,
     isFavorite,
     isSynchronized,
@@ -47,7 +47,8 @@ test('a row that a window writes while its record is fetched keeps that change, 
   await syncAs({
     map(record, context) {
       const window = new Database(join(folder(), 'container.sqlite'))
-      window.prepare('INSERT INTO WorkoutFavorite (workoutId, memberId, isFavorite, isSynchronized) VALUES (?, 1001, 0, 0)').run(record.id)
+      const row = 'INSERT INTO WorkoutFavorite (workoutId, memberId, isFavorite, isSynchronized, updated) VALUES (?, 1001, 0, 0, 1)'
+      window.prepare(row).run(record.id)
       window.close()
       return changesOf(workoutFavorites, record, context)
     },
@@ -124,6 +125,20 @@ test('a row is sent again if the answer of the service has no time', async () =>
   await chooseHere(11, 1)
   await syncAs({ outbound: { ...workoutFavorites.outbound!, push: async () => ({}) } })
   expect((await here()).find(([id]) => id === 11)).toEqual([11, 1, 0])
+})
+
+test('a favourite of an older edition is sent unless the member has decided about the workout since', async () => {
+  await chooseThere(12, false)
+  await change('INSERT INTO WorkoutFavorite (workoutId, memberId, isFavorite) VALUES (12, 1001, 1), (13, 1001, 1)')
+  await syncAs()
+  expect((await here()).slice(-2)).toEqual([
+    [12, 0, 1],
+    [13, 1, 1],
+  ])
+  expect(await there('12,13')).toEqual([
+    [12, false],
+    [13, true],
+  ])
 })
 
 test('a change whose answer was lost does not overwrite a newer change at the service', async () => {
