@@ -10,7 +10,7 @@ export const messages = defineMessages({
   learnMore: 'Learn More',
   unavailableTitle: 'Servers are Currently Unavailable',
   unavailableText:
-    'It looks like our servers are currently experiencing delays. You can complete workouts and make changes to your calendar or account. Any activities or changes will sync when the connection is restored.',
+    'It looks like our servers are currently experiencing delays. You can complete workouts and make changes to your account. Any activities or changes will sync when the connection is restored.',
   offline: 'Currently Offline',
   checkConnection: 'Please check your connection',
 })
