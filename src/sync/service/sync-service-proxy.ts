@@ -30,6 +30,10 @@ export class SyncServiceProxy extends SyncRequestMethods implements SyncRequests
   get isPrimeSyncComplete() {
     return this.state?.isPrimeSyncComplete
   }
+  /** Whether the first sync after the sign-in has brought all that the member needs first. */
+  get hasSuccessfulPrimeSync() {
+    return this.state?.hasSuccessfulPrimeSync ?? false
+  }
   /** Whether all settings of the member have been received from the web service since the sign-in. */
   get hasSuccessfulMemberSettingsSync() {
     return this.state?.hasSuccessfulMemberSettingsSync ?? false

@@ -28,7 +28,7 @@ async function arrive(stored: Record<string, unknown>, { isNew = false, plannedO
     updateAndSyncInBackground: async (changes: object) => void Object.assign(current, changes),
   }
   const planned = { load: async () => {}, entityList: plannedOn ? [{ date: DateTime.fromISO(plannedOn, { zone: 'utc' }) } as never] : [] }
-  const sync = makeAutoObservable({ isPrimeSyncComplete: false as boolean | undefined })
+  const sync = makeAutoObservable({ isPrimeSyncComplete: false as boolean | undefined, hasSuccessfulPrimeSync: false })
   const links = { deferredPath: deferredPath || undefined, clearDeferredPath: () => (links.deferredPath = undefined) }
   const welcome = new WelcomeViewModel(members, settings, planned, sync, { hasInstructionsForCurrentLanguage: false }, links, route, clock)
   await welcome.init()
@@ -63,6 +63,14 @@ test('A new member is welcomed, and goes on when their data has arrived or takes
     else clock.pass(60_000)
     expect(address()).toBe('/webview/career')
   }
+})
+
+test('The screen says that the sync is complete only if it has succeeded', async () => {
+  const { welcome, sync } = await arrive({}, { isNew: true })
+  runInAction(() => (sync.isPrimeSyncComplete = true))
+  expect(welcome.isSyncComplete).toBe(false)
+  runInAction(() => (sync.hasSuccessfulPrimeSync = true))
+  expect(welcome.isSyncComplete).toBe(true)
 })
 
 test("A full disk doesn't keep members at the welcome screen", async () => {

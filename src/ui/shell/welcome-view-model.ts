@@ -32,7 +32,7 @@ export class WelcomeViewModel {
     private readonly members: Pick<MemberService, 'current' | 'todaysDate' | 'updateAndSyncInBackground'>,
     private readonly settings: Pick<MemberSettingService, 'load' | 'loaded' | 'value' | 'addOrUpdate'>,
     private readonly planned: Pick<PlannedActivityService, 'load' | 'entityList'>,
-    private readonly sync: Pick<SyncServiceProxy, 'isPrimeSyncComplete'>,
+    private readonly sync: Pick<SyncServiceProxy, 'isPrimeSyncComplete' | 'hasSuccessfulPrimeSync'>,
     private readonly translations: Pick<TranslationService, 'hasInstructionsForCurrentLanguage'>,
     private readonly links: Pick<AppLinkLoader, 'deferredPath' | 'clearDeferredPath'>,
     private readonly route: Pick<RouteHistory, 'location' | 'replace'>,
@@ -56,8 +56,9 @@ export class WelcomeViewModel {
     return this.members.current?.avatarUrl
   }
 
+  /** Whether to say that the member's data has arrived. */
   get isSyncComplete() {
-    return this.sync.isPrimeSyncComplete === true
+    return this.sync.hasSuccessfulPrimeSync
   }
 
   async init() {
@@ -118,8 +119,8 @@ export class WelcomeViewModel {
   private get mayLeave(): boolean {
     if (this.isAcknowledged && !this.settings.loaded) return true
     if (!this.isAcknowledged && (this.isBusy || this.#isNew || !this.#hasSeenIt)) return false
-    const hasData = this.isSyncComplete || this.settings.value(DeviceSettingKey.IsInitialFullSyncComplete) === true
-    return this.knewIt || hasData || this.isTimedOut
+    const hasSyncEnded = this.sync.isPrimeSyncComplete === true || this.settings.value(DeviceSettingKey.IsInitialFullSyncComplete) === true
+    return this.knewIt || hasSyncEnded || this.isTimedOut
   }
 
   #leave() {
