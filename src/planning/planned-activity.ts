@@ -267,7 +267,10 @@ export class PlannedActivity extends modelOf(plannedActivity) implements PlaceIn
   willPushToProvider(provider: ExternalService): boolean {
     const { current, todaysDate } = this.context?.memberService ?? {}
     const isConnected = current?.connectedPushProviders?.includes(provider) ?? false
-    return isConnected && !!this.workout && !!todaysDate && this.date >= todaysDate && !this.wasPushedToProvider(provider)
+    // A ride without a workout still knows the workout that it replaces.
+    const hasWorkout = !!this.workout && !this.isOpenRide
+    const isAhead = !!todaysDate && this.date >= todaysDate && !this.isComplete
+    return isConnected && hasWorkout && isAhead && !this.wasPushedToProvider(provider)
   }
 
   #hasRole(role: MemberRole): boolean {
