@@ -118,16 +118,18 @@ export class ClosingGuard {
 
   /**
    * Allows the window to close once the promise `stored` has settled. If the rider has tried to close it meanwhile, it closes then. On a
-   * full disk that may take long, so the rider can also close the window before, after a warning.
+   * full disk that may take long, so the rider can also close the window before, after a warning. `isDiscarded` tells that the rider doesn't
+   * want the ride.
    */
-  async releaseAfter(stored: Promise<unknown>) {
+  async releaseAfter(stored: Promise<unknown>, isDiscarded = false) {
     if (this.#isStoring) return
     this.#isStoring = true
     let isAsked = false
     let isLate = false
     let closeAnyway = () => {}
     const givenUp = new Promise<void>((resolve) => (closeAnyway = resolve))
-    const ask = () => this.#askWhetherToClose(closeAnyway, () => void (isAsked = false))
+    const warning = isDiscarded ? messages.stillProcessing : messages.notStored
+    const ask = () => this.#askWhetherToClose(warning, closeAnyway, () => void (isAsked = false))
     // The ride's screen, which usually notices when the rider tries to close the window, may be gone by now. So remember it here.
     const stopListening = this.window.subscribeToCloseEvents(() => {
       isAsked = true
@@ -144,7 +146,7 @@ export class ClosingGuard {
     if (isAsked && !this.window.isCloseBlocked()) this.window.handleClose()
   }
 
-  #askWhetherToClose(close: () => void, cancel: () => void) {
+  #askWhetherToClose(warning: string, close: () => void, cancel: () => void) {
     const stay = () => {
       cancel()
       this.stays()
@@ -153,7 +155,7 @@ export class ClosingGuard {
     this.#dialog = {
       basicModalProps: {
         title: translate(messages.areYouSure),
-        text: translate(messages.notStored),
+        text: translate(warning),
         primaryButton: { content: translate(messages.cancel), onClick: stay },
         secondaryButton: { content: translate(messages.close), onClick: close },
       },

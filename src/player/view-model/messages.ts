@@ -19,6 +19,8 @@ export const messages = defineMessages({
   discard: 'Discard',
   areYouSure: 'Are you sure?',
   notStored: "Your ride isn't saved yet. Please leave GlimmerFenn open until it is. If the disk is full, make some room.",
+  stillProcessing:
+    "GlimmerFenn is still processing your last ride. Please leave it open until that's done. If the disk is full, make some room.",
   close: 'Close',
 
   noPower: 'No Power Data',

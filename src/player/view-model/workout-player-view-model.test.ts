@@ -112,17 +112,21 @@ test.each([
   expect(window).toEqual({ isBlocked: false, closed: 1 })
 })
 
-test('who closes the window while a full disk keeps the ride from being stored is warned, and may close it anyway', async () => {
+test.each([
+  ['saved', ['Save & Close'], "Your ride isn't saved yet."],
+  ['discarded', ['Discard & Close', 'Discard'], 'GlimmerFenn is still processing your last ride.'],
+])('who closes the window while a ride still waits to be %s is warned, and may close it anyway', async (_, choices, warning) => {
   const { player, core, pass, dialogs, window, handleClose, time } = await testViewModel()
   pass(20)
   core.flushed = () => new Promise(() => {})
   player.onEndWorkoutClick({ navigateAway() {} })
-  dialogs.press('Save & Close')
+  for (const choice of choices) dialogs.press(choice)
   time.pass(60_000)
   await turn()
   for (const answer of ['Cancel', 'Close']) {
     handleClose()
     expect({ ...window, title: dialogs.title }).toEqual({ isBlocked: true, closed: 0, title: 'Are you sure?' })
+    expect(dialogs.config?.basicModalProps?.text).toMatch(warning)
     dialogs.press(answer)
     await turn()
     expect({ isShown: dialogs.isShown, isClosing: player.isClosing }).toEqual({ isShown: false, isClosing: answer === 'Close' })

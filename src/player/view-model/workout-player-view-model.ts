@@ -478,7 +478,7 @@ export class WorkoutPlayerViewModel extends PlayerState {
       reaction(
         () => [this.isWorkoutEndedByAnyMeans, this.behavior.stagesBlockingAppClose.includes(this.playerStage)],
         ([hasEnded, isBlocking]) => {
-          if (hasEnded) void this.#closing.releaseAfter(this.whenStored())
+          if (hasEnded) void this.#closing.releaseAfter(this.whenStored(), this.playerStage === PlayerStageType.Discarded)
           else if (isBlocking) this.#closing.block()
         },
         now,

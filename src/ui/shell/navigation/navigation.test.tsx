@@ -22,7 +22,7 @@ test('"Log Out" tells a rider whose ride isn\'t stored yet to wait, and otherwis
   ))
   frame.setCloseBlocked(true)
   await getByText('Log Out').click()
-  expect(translate(bannerNotificationService.props.text!)).toMatch("Your ride isn't saved yet.")
+  expect(translate(bannerNotificationService.props.text!)).toMatch('GlimmerFenn is still processing your last ride.')
   expect(signOut).not.toHaveBeenCalled()
   frame.setCloseBlocked(false)
   await getByText('Log Out').click()

@@ -130,8 +130,8 @@ export function LogOutLink() {
   const logOut = (event: MouseEvent) => {
     event.preventDefault()
     trackClick('log_out')
-    // The last ride isn't stored yet, for example because the disk is full, and would be lost.
-    if (frame.isCloseBlocked) bannerNotificationService.show('ride-not-stored', { type: 'error', text: playerMessages.notStored })
+    // The last ride isn't stored or discarded yet, for example because the disk is full.
+    if (frame.isCloseBlocked) bannerNotificationService.show('ride-not-stored', { type: 'error', text: playerMessages.stillProcessing })
     else void messageBus.publish({ type: MessageType.RequestLogout })
   }
   return (
