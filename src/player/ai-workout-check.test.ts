@@ -71,15 +71,16 @@ test('closing the panel lets the ride start at once, and a late answer changes n
   expect(published).toMatchObject([{ action: 'AiWorkoutCheckClosed', value: { workoutId: 2403 } }])
 })
 
-test('a rider who already pedals sees the countdown as soon as the panel is closed', async () => {
+test('a rider who already pedals sees a new countdown as soon as the panel is closed', async () => {
   const { check } = testCheck(() => new Promise(() => {}))
   const { player, pass } = await testViewModel({ aiWorkoutCheck: check })
+  pass(2)
+  expect(player.countdown.isCountingDown).toBe(true)
   void check.init()
   await vi.waitFor(() => expect(check.isShown).toBe(true))
   pass(10)
-  expect(player.countdown.isCountingDown).toBe(false)
+  expect({ isCountingDown: player.countdown.isCountingDown, stage: player.stage }).toEqual({ isCountingDown: false, stage: null })
   check.onClose('AiWorkoutCheckClosed')
-  pass(1)
   expect(player.countdown.isCountingDown).toBe(true)
 })
 
