@@ -28,6 +28,8 @@ type Test = (device: DeviceViewModel) => boolean
 export class DeviceDiscoveryModel {
   antAvailable = false
   bluetoothAvailable = false
+  /** True when there are devices that need neither ANT+ nor Bluetooth: trainers in the local network, or simulated ones. */
+  othersAvailable = false
   deviceLayer = DeviceImplementation.InApp
   /** Devices in range, in the order in which they were found, or found again. */
   readonly discoveredDevices = observable.array<DeviceViewModel>([], { deep: false })
@@ -44,6 +46,7 @@ export class DeviceDiscoveryModel {
     makeObservable(this, {
       antAvailable: observable,
       bluetoothAvailable: observable,
+      othersAvailable: observable,
       deviceLayer: observable,
       lastActiveTrainer: computed,
       trainerWithPowerMatch: computed,
@@ -52,6 +55,7 @@ export class DeviceDiscoveryModel {
       setDeviceLayer: action,
       antAvailabilityChanged: action,
       bleAvailabilityChanged: action,
+      othersAvailabilityChanged: action,
       deviceLost: action,
       removeDevicesWhere: action,
     })
@@ -164,6 +168,10 @@ export class DeviceDiscoveryModel {
 
   bleAvailabilityChanged(isAvailable: boolean) {
     this.bluetoothAvailable = isAvailable
+  }
+
+  othersAvailabilityChanged(isAvailable: boolean) {
+    this.othersAvailable = isAvailable
   }
 
   /**

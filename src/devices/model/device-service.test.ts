@@ -169,6 +169,9 @@ test('a search starts when a transport becomes available, and screens are told s
     bluetoothAvailable: registry.bluetoothAvailable,
   }).toEqual({ antCalls: ['startSearch'], bleCalls: [], antAvailable: true, bluetoothAvailable: false })
   runInAction(() => (network.state.isAvailable = true))
+  // A trainer in the local network says nothing about the computer's Bluetooth.
+  expect([registry.othersAvailable, registry.bluetoothAvailable]).toEqual([true, false])
+  runInAction(() => (ble.state.isAvailable = true))
   expect(registry.bluetoothAvailable).toBe(true)
 })
 

@@ -238,7 +238,8 @@ export class DeviceService implements DeviceCommands {
   #follow() {
     const { ant, ble, network, simulated, registry } = this
     autorun(() => registry.antAvailabilityChanged(ant.isAvailable))
-    autorun(() => registry.bleAvailabilityChanged([ble, simulated, network].some(({ isAvailable }) => isAvailable)))
+    autorun(() => registry.bleAvailabilityChanged(ble.isAvailable))
+    autorun(() => registry.othersAvailabilityChanged(simulated.isAvailable || network.isAvailable))
     for (const connector of [ant, ble]) {
       const search = async () => {
         if (connector.isAvailable) await this.startSearch(connector)

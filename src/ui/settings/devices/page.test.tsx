@@ -12,7 +12,7 @@ import { renderScene } from '../../kit/gallery/render-scene'
 import { DevicesPage } from './page'
 import { powerMeter, standIn, strap, trainer, WithDevices } from './test-devices'
 
-async function open(devices: DeviceViewModel[], transports: { bluetooth?: boolean; ant?: boolean } = {}) {
+async function open(devices: DeviceViewModel[], transports: { bluetooth?: boolean; ant?: boolean; others?: boolean } = {}) {
   const log: string[] = []
   const bus = new MessageBus()
   bus.subscribe(MessageType.TrackedAction, ({ value: { action } }) => void log.push(action))
@@ -93,4 +93,10 @@ test.each([
   const { screen } = await open(devices, transports)
   await expect.element(screen.getByText(headline)).toBeVisible()
   expect(screen.getByTestId('deviceCard').elements()).toEqual([])
+})
+
+test('While Bluetooth and ANT+ are off, the page says so and still lists a trainer in the local network', async () => {
+  const { screen } = await open([trainer()], { bluetooth: false, ant: false, others: true })
+  await expect.element(screen.getByTestId('deviceCard')).toBeVisible()
+  await expect.element(screen.getByText('Bluetooth Off')).toBeVisible()
 })

@@ -119,10 +119,10 @@ const TransportButton = observer(({ testId, icon: Sign, isOn, text, panel }: Tra
 
 /** Lists all devices that were found, or says why there are none. */
 export const DeviceList = observer(({ calibrate = false }: DeviceListProps) => {
-  const { discoveredDevices, antAvailable, bluetoothAvailable } = useService(DeviceDiscoveryModel)
+  const { discoveredDevices, antAvailable, bluetoothAvailable, othersAvailable } = useService(DeviceDiscoveryModel)
   const connector = useService(DeviceConnector)
   const sidePanel = useSidePanelService()
-  if (!antAvailable && !bluetoothAvailable) {
+  if (!antAvailable && !bluetoothAvailable && !othersAvailable) {
     return (
       <Empty>
         <EmptyStatePanel icon={NoSignalIcon} headline={translate(messages.noSignal)} text={translate(messages.noSignalText)} />

@@ -43,6 +43,8 @@ interface WithDevicesProps {
   devices?: readonly DeviceViewModel[]
   bluetooth?: boolean
   ant?: boolean
+  /** Whether there are devices that need neither Bluetooth nor ANT+. */
+  others?: boolean
   /** Replaces the default services. */
   services?: readonly Service[]
   /** Called when the sample screen is first shown, to open a side panel. */
@@ -50,11 +52,20 @@ interface WithDevicesProps {
   children?: ReactNode
 }
 
-export function WithDevices({ devices = [], bluetooth = true, ant = true, services = [], open, children }: WithDevicesProps) {
+export function WithDevices({
+  devices = [],
+  bluetooth = true,
+  ant = true,
+  others = false,
+  services = [],
+  open,
+  children,
+}: WithDevicesProps) {
   const [container] = useState(() => {
     const registry = new DeviceDiscoveryModel(log, { onDeviceDiscovered: nothing })
     registry.bleAvailabilityChanged(bluetooth)
     registry.antAvailabilityChanged(ant)
+    registry.othersAvailabilityChanged(others)
     registry.discoveredDevices.push(...devices)
     const minimumErg = { isMinimumErgModeActive: false, minimumErgModePower: 25, startMonitoring() {}, stopMonitoring() {} } as const
     const stored = { isEnabled: false, find: async () => null, set: nothing }
