@@ -159,3 +159,18 @@ test('the player receives each reading, with power estimated from speed where no
   measure('meter', 'power', 210)
   expect(subject.getDeviceState().instantaneousPower).toBe(200)
 })
+
+test('When the power meter loses its connection, the trainer takes its place at once, without an estimate in between', () => {
+  const { selector, find, measure } = select()
+  const estimated = { power: 300, hasPower: true, powerSource: 'Acme Flow' }
+  const subject = new ActiveDeviceSubject(selector, new RideSensorData(selector, estimated))
+  for (const id of ['trainer', 'meter'] as const) {
+    find(id).stateChanged(DeviceConnectionStatus.Connected)
+    measure(id, 'cadence', 90)
+    measure(id, 'power', id === 'meter' ? 200 : 190)
+  }
+  const heard: (number | null)[] = []
+  subject.subscribeToDeviceState(({ instantaneousPower }) => heard.push(instantaneousPower))
+  find('meter').stateChanged(DeviceConnectionStatus.Interrupted)
+  expect(new Set(heard)).toEqual(new Set([200, 190]))
+})

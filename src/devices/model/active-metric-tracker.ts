@@ -83,8 +83,8 @@ export class ActiveMetricTracker {
   }
 
   get activeDevice(): DeviceViewModel | null {
-    const [first, ...others] = this.lastValuesPerDevice
-    return first ? others.reduce((best, source) => (isBetter(source, best) ? source : best), first).device : null
+    // A device that has just lost its connection has no value any more, but is still in the list.
+    return bestDevice(this.lastValuesPerDevice.filter(({ device }) => this.deviceStrategy.getDeviceValue(device) !== null))
   }
 
   get activeValue(): number | null {
@@ -119,7 +119,7 @@ export class ActiveMetricTracker {
     const others = this.lastValuesPerDevice.filter((source) => source.device !== device)
     if (others.length === this.lastValuesPerDevice.length) return
     runInAction(() => {
-      if (isReading && this.activeDevice === device) this.activeValueTick++
+      if (isReading && bestDevice(this.lastValuesPerDevice) === device) this.activeValueTick++
       this.lastValuesPerDevice = others
     })
   }
@@ -134,6 +134,10 @@ export class ActiveMetricTracker {
       if (isReading && this.activeDevice === device) this.activeValueTick++
     })
   }
+}
+
+function bestDevice([first, ...others]: readonly MetricSource[]): DeviceViewModel | null {
+  return first ? others.reduce((best, source) => (isBetter(source, best) ? source : best), first).device : null
 }
 
 const isBetter = (a: MetricSource, b: MetricSource) =>
