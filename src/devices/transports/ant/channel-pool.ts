@@ -42,10 +42,12 @@ export class DesktopANTChannelPool {
     }
   }
 
-  /** Closes a channel and makes it available for other devices. If closing fails, it stays unavailable until the ANT stick's next reset. */
+  /**
+   * Closes a channel and makes it available for other devices. If the ANT stick doesn't answer, the channel stays unavailable until the
+   * stick's next reset.
+   */
   async releaseChannel(channel: number) {
-    await this.stick.close(channel, channelMessages.close(channel))
-    await this.stick.execute(channelMessages.unassign(channel))
+    await this.stick.release(channel)
     this.#availableChannels.push(channel)
   }
 }
