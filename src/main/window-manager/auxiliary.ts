@@ -106,6 +106,8 @@ export class AuxiliaryWindows {
     window.setOnTop(true)
     window.setBoxes([{ x: 0, y: 0, width, height }])
     window.once('ready', () => window.show())
+    // The next window is opened by this one's page. A page that has crashed couldn't do that, and the user would never see the sign-in.
+    window.once('gone', () => window.load())
     window.load()
   }
 
