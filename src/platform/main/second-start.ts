@@ -77,9 +77,10 @@ async function firstLine(socket: Socket) {
 
 /**
  * The application was started while it may already run. Passes the arguments to the process that runs. 'taken': it has received them.
- * 'absent': there is no such process. 'silent': it hangs, as it accepted the connection but didn't answer in time.
+ * 'absent': there is no such process. 'silent': it hangs, as it accepted the connection but didn't answer within `patience` milliseconds. The
+ * user is then told to end that process, perhaps during a ride. So a busy computer gets plenty of time to answer.
  */
-export async function handOver(address: string, argv: readonly string[], patience = 5000): Promise<'taken' | 'absent' | 'silent'> {
+export async function handOver(address: string, argv: readonly string[], patience = 20_000): Promise<'taken' | 'absent' | 'silent'> {
   // A link among the arguments may contain a secret, and any user of this computer can create a socket at this address. So it's used only
   // if it belongs to the same user.
   if (process.getuid && statSync(address, { throwIfNoEntry: false })?.uid !== process.getuid()) return 'absent'
