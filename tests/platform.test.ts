@@ -324,12 +324,17 @@ test.runIf(process.platform === 'linux')('a further start is heard only when no 
   const { processId } = window.document as DocumentProcess
   // The Node process can't end while it's stopped.
   process.kill(processId, 'SIGSTOP')
-  const closed = window.close()
+  window.destroy()
   await expect.poll(() => window.isEnding).toBe(true)
   expect(await startAgain()).toBe('absent')
   process.kill(processId, 'SIGCONT')
-  await closed
+  await once(window, 'closed')
   expect(await startAgain()).toBe('taken')
+
+  const next = await open()
+  const closed = next.close()
+  expect(next.isEnding, 'on a busy computer, the page takes long to close').toBe(true)
+  await closed
 })
 
 test.each([

@@ -130,7 +130,7 @@ class App extends EventEmitter<AppEvents> {
 
   /** Called when the user starts the application again. Returns false if it's too early for that; the new process then asks again. */
   #startedAgain(argv: string[]) {
-    // A window that has just gone from the screen can't be shown again. If it was the last one, the application may be about to end.
+    // A window that closes can't be shown again. If it's the last one, the application may be about to end.
     if (this.#isEnding || windows().some(({ isEnding }) => isEnding)) return false
     this.emit('second-start', argv)
   }

@@ -116,6 +116,8 @@ export class Window extends EventEmitter<WindowEvents> {
   /** True while the window isn't opened yet because it waits for the promise `look.after`. */
   #isWaiting = false
   #keepsPage: Promise<string> | undefined
+  /** True from a call of `close()` until the window has closed, or its page has refused to. */
+  #closing = false
   #ending = false
   #closed = false
   #destroying = false
@@ -147,9 +149,9 @@ export class Window extends EventEmitter<WindowEvents> {
     return this.#closed
   }
 
-  /** Whether the window is no longer on the screen, but its Node process still finishes its work. */
+  /** Whether the window is about to close, or no longer on the screen while its Node process still finishes its work. */
   get isEnding(): boolean {
-    return this.#ending && !this.#closed
+    return (this.#closing || this.#ending) && !this.#closed
   }
 
   get state(): WindowState {
@@ -278,6 +280,7 @@ export class Window extends EventEmitter<WindowEvents> {
     const event = refusable()
     this.emit('closing', event)
     if (event.defaultPrevented) return false
+    this.#closing = true
     const decided = new AbortController()
     const heard = (event: 'closed' | 'stayed') => once(this, event, decided).then(() => event)
     const outcome = Promise.race([heard('closed'), heard('stayed')])
@@ -294,6 +297,7 @@ export class Window extends EventEmitter<WindowEvents> {
         clearInterval(again)
         clearTimeout(hangs)
         decided.abort()
+        this.#closing = false
       })
   }
 
