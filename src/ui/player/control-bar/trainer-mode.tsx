@@ -92,9 +92,9 @@ function useTrainerShortcuts(config: DeviceTrainerModeConfiguration) {
   const { controller } = useWorkoutPlayer()
   const press = useEffectEvent((event: KeyboardEvent) => {
     if (!isForPlayer(event, controller)) return
-    const { key } = event
+    const { key, ctrlKey, altKey, metaKey } = event
     const { allowedTrainerModes: modes, trainerMode: mode } = config
-    if (characterOf(event) === 't') {
+    if (characterOf(event) === 't' && !ctrlKey && !altKey && !metaKey) {
       const next = modes[(modes.indexOf(mode) + 1) % modes.length]
       if (!isTyping(event) && next !== undefined) config.useMode(next)
     }
