@@ -1,8 +1,11 @@
 import { use } from 'react'
 import { WindowDisplayMode } from '../../enums/windows'
+import { PlayerStage } from '../../player/commands'
 import type { WorkoutPlayerViewModel } from '../../player/view-model/workout-player-view-model'
 import { ScreenServicesContext } from '../kit/window-frame/screen-services'
 import { usePostWorkoutFlow } from '../postride/provider'
+import { NavigationHistory } from '../shell/navigation-history'
+import { useServices } from '../shell/use-view-model'
 import { messages } from './messages'
 import { useWorkoutPlayer } from './provider'
 
@@ -10,10 +13,15 @@ import { useWorkoutPlayer } from './provider'
 export function useLeaveForLastScreen() {
   const { goBack } = use(ScreenServicesContext)
   const { controller } = useWorkoutPlayer()
+  const services = useServices()
   return () => {
     controller.toggleMinimalMode(WindowDisplayMode.Normal)
     // The rider may have chosen to leave in a dialog. It closes first, and the screen changes after that.
-    setTimeout(() => goBack('/calendar'))
+    setTimeout(() => {
+      // The calendar's address may name the resumed ride, so that its details open there. A discarded ride can't be opened any more.
+      if (controller.isResumedRide && controller.stage === PlayerStage.Discarded) services.get(NavigationHistory).dropLastQuery()
+      goBack('/calendar')
+    })
   }
 }
 

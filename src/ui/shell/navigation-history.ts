@@ -21,6 +21,12 @@ export class NavigationHistory {
     return this.lastScreenHistory.pop()
   }
 
+  /** Removes the query from the previous screen's address. Going back then opens that screen without the ride that the query names. */
+  dropLastQuery() {
+    const last = this.popLastScreen()
+    if (last) this.lastScreenHistory.push({ ...last, search: '' })
+  }
+
   screenChanged(location: RouteLocation) {
     const path = pathOf(location)
     if (path === '/' || (this.currentLocation && path === pathOf(this.currentLocation))) return
