@@ -24,10 +24,16 @@ export const isForPlayer = ({ target, defaultPrevented }: KeyboardEvent, { keybo
   !keyboardInputDisabled &&
   !(target instanceof Element && target.closest('select, [role="menu"], [role="dialog"], [role="alertdialog"][aria-modal]'))
 
-/** Whether the pressed key is text for a field. Number fields take neither letters nor spaces, so these keys still control the ride. */
-export const isTyping = ({ target }: KeyboardEvent) =>
-  target instanceof Element &&
-  target.matches('textarea, [contenteditable], input:not([type="number"], [type="range"], [type="checkbox"], [type="radio"])')
+/**
+ * Whether the pressed key is text for a field, or part of a shortcut such as Ctrl+T. Number fields take neither letters nor spaces, so these
+ * keys still control the ride.
+ */
+export const isTextOrShortcut = ({ target, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
+  ctrlKey ||
+  altKey ||
+  metaKey ||
+  (target instanceof Element &&
+    target.matches('textarea, [contenteditable], input:not([type="number"], [type="range"], [type="checkbox"], [type="radio"])'))
 
 /** Whether the focused element uses the arrow keys itself, such as a slider or the line in the workout chart. */
 export const keepsArrows = ({ target }: KeyboardEvent) =>
@@ -60,7 +66,7 @@ export function usePlayerShortcuts(player: WorkoutPlayerViewModel) {
       player.intensityChange(direction * intensityStep(++times.steps, player.intensity))
       return
     }
-    if (isTyping(event) || event.ctrlKey || event.altKey || event.metaKey) return
+    if (isTextOrShortcut(event)) return
     const letter = characterOf(event)
     if (room?.photonClient && player.isGroupWorkout && ['m', 'v', 'c'].includes(letter)) {
       const isFirst = now - (times.devices[letter] ?? -devicePause) >= devicePause

@@ -10,7 +10,7 @@ import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
 import { trainerModeNames } from '../../settings/devices/messages'
 import { messages } from '../messages'
 import { useWorkoutPlayer } from '../provider'
-import { characterOf, isForPlayer, isTyping, keepsArrows } from '../shortcuts'
+import { characterOf, isForPlayer, isTextOrShortcut, keepsArrows } from '../shortcuts'
 
 interface TrainerModeProps {
   config: DeviceTrainerModeConfiguration
@@ -92,11 +92,11 @@ function useTrainerShortcuts(config: DeviceTrainerModeConfiguration) {
   const { controller } = useWorkoutPlayer()
   const press = useEffectEvent((event: KeyboardEvent) => {
     if (!isForPlayer(event, controller)) return
-    const { key, ctrlKey, altKey, metaKey } = event
+    const { key } = event
     const { allowedTrainerModes: modes, trainerMode: mode } = config
-    if (characterOf(event) === 't' && !ctrlKey && !altKey && !metaKey) {
+    if (characterOf(event) === 't' && !isTextOrShortcut(event)) {
       const next = modes[(modes.indexOf(mode) + 1) % modes.length]
-      if (!isTyping(event) && next !== undefined) config.useMode(next)
+      if (next !== undefined) config.useMode(next)
     }
     const direction = { ArrowLeft: -1, ArrowRight: 1 }[key]
     if (!direction || keepsArrows(event)) return

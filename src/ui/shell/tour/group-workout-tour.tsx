@@ -8,7 +8,7 @@ import { BasicModalContent, ModalButton, ModalFooter } from '../../kit/modal/mod
 import picture from '../../kit/pictures/group-workout.svg'
 import { RouteHistoryContext } from '../../kit/window-frame/routes'
 import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
-import { isTyping } from '../../player/shortcuts'
+import { isTextOrShortcut } from '../../player/shortcuts'
 import { useService } from '../use-view-model'
 import { messages } from './messages'
 import { TourStepCard, type TourTarget } from './popover'
@@ -135,7 +135,7 @@ const TourIntroCard = observer(({ onClick }: { onClick: () => void }) => (
 function useAdministratorsKeys(actions: Record<string, () => void>) {
   const { isAdmin } = useService(MemberService).roles
   const press = useEffectEvent((event: KeyboardEvent) => {
-    if (event.defaultPrevented || event.repeat || event.ctrlKey || event.altKey || event.metaKey || isTyping(event)) return
+    if (event.defaultPrevented || event.repeat || isTextOrShortcut(event)) return
     actions[event.shiftKey ? `Shift+${event.key.toUpperCase()}` : event.key]?.()
   })
   useEffect(() => {
