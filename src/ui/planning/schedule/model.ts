@@ -277,6 +277,7 @@ export class ScheduleWorkoutFormViewModel extends PlanningForm<ScheduleServices>
     const workout = await workouts.fetchById((activity.originalWorkoutId ?? activity.workoutId)!)
     if (!workout) return { status: RequestStatus.Error }
     const { status, data } = await scheduling.scheduleGroupWorkout(start, workout, isNew ? this.activity.id : undefined)
+    // Leaves out the text of the error, because the form's own says what couldn't be saved.
     if (status === RequestStatus.Error) return { status }
     this.groupWorkout = data ?? null
     if (!isNew) await scheduling.deletePlannedActivity(activity.id, true)
