@@ -81,7 +81,7 @@ export function newContainer(outer?: Container): Services {
   const container = new Container({ parent: outer })
   container.bind(Container).toConstantValue(container)
   container.bind(token('Container')).toConstantValue(container)
-  return container as Services
+  return container
 }
 
 let ofThisProcess: Services | undefined
