@@ -96,7 +96,7 @@ export const WarningIcon = symbolIcon(warning, 1.1)
 export const CheckCircleIcon = symbolIcon(checkCircle, 1.2)
 export const InformationIcon = symbolIcon(info, 1.2)
 export const HelpIcon = symbolIcon(help, 1.2)
-export const AiIcon = symbolIcon(wandStars)
+export const AiIcon = symbolIcon(wandStars, 1.2)
 export const StarIcon = symbolIcon(star, 1.3)
 export const TimeIcon = symbolIcon(schedule, 1.2)
 
