@@ -26,6 +26,7 @@ export const SearchSelect = observer(function SearchSelect<Option>({
   className,
   placeholder = translate(messages.select),
   'aria-label': name = label,
+  onKeyDown,
   onMenuOpen,
   onMenuClose,
   ...props
@@ -60,7 +61,10 @@ export const SearchSelect = observer(function SearchSelect<Option>({
         menuPortalTarget={layer}
         menuPosition="fixed"
         menuPlacement="auto"
-        onKeyDown={leaveEscape}
+        onKeyDown={(event) => {
+          leaveEscape(event)
+          onKeyDown?.(event)
+        }}
         onMenuOpen={() => {
           setOpen(true)
           onMenuOpen?.()
