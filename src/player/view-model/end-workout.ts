@@ -149,8 +149,8 @@ export class ClosingGuard {
   #askWhetherToClose(warning: string, close: () => void, cancel: () => void) {
     const stay = () => {
       cancel()
-      this.stays()
       this.#closeDialog()
+      this.stays()
     }
     this.#dialog = {
       basicModalProps: {
