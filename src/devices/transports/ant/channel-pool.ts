@@ -2,7 +2,7 @@ import { type AntChannelConfig, channelMessages } from '../../protocols/ant/chan
 import { antChannelPeriodForDeviceType } from '../../protocols/ant/device-types'
 import { AntChannelType, antPlusFrequency } from '../../protocols/ant/ids'
 import { type DesktopANTDeviceSearch, endlessSearch } from './search'
-import { AntRefusal, type AntStickCommands } from './stick-commands'
+import type { AntStickCommands } from './stick-commands'
 
 /** The channels of the ANT stick through which single devices receive commands. Channel 0 is reserved for the search. */
 export class DesktopANTChannelPool {
@@ -34,12 +34,8 @@ export class DesktopANTChannelPool {
       channelMessages.lowPrioritySearchTimeout(channel, endlessSearch),
       channelMessages.searchTimeout(channel, 0),
     )
-    try {
-      await this.stick.execute(channelMessages.open(channel))
-    } catch (error) {
-      if (!(error instanceof AntRefusal) || !(await this.search.makeRoom())) throw error
-      await this.stick.execute(channelMessages.open(channel))
-    }
+    await this.search.makeRoom()
+    await this.stick.execute(channelMessages.open(channel))
   }
 
   /**
