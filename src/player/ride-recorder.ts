@@ -151,7 +151,7 @@ export class RideRecorder implements RidePersistence {
     const opened = this.#lines.flushed()
     this.#records.enqueue(async () => {
       await opened
-      await this.#insist(() => this.#saveNewRecord())
+      await this.#insist(() => this.#saveBegunRecord())
     })
   }
 
@@ -368,9 +368,11 @@ export class RideRecorder implements RidePersistence {
     })
   }
 
-  async #saveNewRecord() {
+  async #saveBegunRecord() {
     // If the ride is over already, `#store` writes all columns of its database row.
-    if (this.#isResumed || this.#isOver) return
+    if (this.#isOver) return
+    // The web service lacks the seconds that follow. A resumed ride may have been uploaded before.
+    if (this.#isResumed) return void (await this.services.rides.update({ id: this.ride.guid, isSynchronized: false }, source))
     await this.services.rides.save(this.#record!, source)
     await forgetStart(this.services.files, this.ride.guid)
     await this.#associate()

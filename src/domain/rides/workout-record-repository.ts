@@ -55,14 +55,20 @@ export class WorkoutRecordRepository extends repositoryOf(workoutRecord) {
     return this.change(rideId, { isDeleted: true, isSynchronized: false }, source)
   }
 
-  markInUse(rideId: string, source?: string): Promise<RideChanges | null> {
+  /**
+   * Marks a ride as being recorded, so that it isn't synchronised. That doesn't count as a change of the ride: a rider who resumes it and leaves
+   * without riding would otherwise replace what was changed elsewhere, such as notes written on the phone. Returns false if there is no such
+   * ride.
+   */
+  markInUse(rideId: string, source?: string): Promise<boolean> {
     this.log.logWithoutIndexing(`Marking WorkoutRecord in use. ${rideId}`)
-    return this.change(rideId, { isStable: false, isSynchronized: false }, source)
+    return this.update({ id: rideId, isStable: false }, source)
   }
 
-  markNotInUse(rideId: string, source?: string): Promise<RideChanges | null> {
+  /** Ends the mark of `markInUse`. */
+  markNotInUse(rideId: string, source?: string): Promise<boolean> {
     this.log.logWithoutIndexing(`Marking WorkoutRecord not in use. ${rideId}`)
-    return this.change(rideId, { isStable: true }, source)
+    return this.update({ id: rideId, isStable: true }, source)
   }
 
   /** A write to the database succeeded if it changed at least one row. There may be more, as triggers can write to other tables as well. */

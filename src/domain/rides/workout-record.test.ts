@@ -158,15 +158,21 @@ test('there is either a completed ride or an offer to resume it, never both', as
 
 test('a mark changes no other columns of the ride', async () => {
   const { rides, lines, store } = await open()
-  await rides.save(rideRow('a'))
+  await rides.save(rideRow('a', { isSynchronized: true }))
   const held = await store.fetchById('a')
-  const flags = ({ isStable, isSynchronized, isDeleted, ftp }: WorkoutRecordRow) => [isStable, isSynchronized, isDeleted, ftp]
+  const flags = ({ isStable, isSynchronized, isDeleted, ftp, updated }: WorkoutRecordRow) => [
+    isStable,
+    isSynchronized,
+    isDeleted,
+    ftp,
+    +updated > +rideRow('a').updated,
+  ]
   const steps: [() => Promise<void>, unknown[]][] = [
-    [() => store.markInUse('a'), [false, false, false, 250]],
-    [() => store.markNotInUse('a'), [true, false, false, 250]],
-    [() => store.updateFtp('a', 0), [true, false, false, 0]],
-    [() => store.markForDeletion('a'), [true, false, true, 0]],
-    [() => store.markInUse('unknown'), [true, false, true, 0]],
+    [() => store.markInUse('a'), [false, true, false, 250, false]],
+    [() => store.markNotInUse('a'), [true, true, false, 250, false]],
+    [() => store.updateFtp('a', 0), [true, true, false, 0, true]],
+    [() => store.markForDeletion('a'), [true, false, true, 0, true]],
+    [() => store.markInUse('unknown'), [true, false, true, 0, true]],
   ]
   for (const [step, expected] of steps) {
     await step()
