@@ -51,7 +51,7 @@ test('each day of a series has the values of its template', async () => {
   }
   const { db, members, store } = await open(
     seriesRow('a', { dataTemplate: template, startDate: DateTime.utc(2024, 3, 26) }),
-    seriesRow('b', { dataTemplate: { TimeOfDay: '18:15:00' }, occurrences: 1 }),
+    seriesRow('b', { dataTemplate: { TimeOfDay: '18:15:00', Duration: '00:45:00' }, occurrences: 1 }),
   )
   runInAction(() => (members.timezoneId = 'Europe/Berlin'))
   await db.workouts.save(workoutRow(1))
@@ -62,6 +62,7 @@ test('each day of a series has the values of its template', async () => {
     '2024-04-02T06:30:00.000+02:00',
   ])
   expect(days.at(-1)?.renderDate.toFormat('HH:mm')).toBe('18:15')
+  expect(days.at(-1)?.duration.as('minutes')).toBe(45)
   await days[0]!.load('workout')
   expect(days[0]).toMatchObject({
     name: 'Before work',

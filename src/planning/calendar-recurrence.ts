@@ -65,10 +65,7 @@ export class CalendarRecurrence extends modelOf(calendarRecurrence) {
     )
   }
 
-  /**
-   * The planned activity that the series repeats. Series store it in the web service's format, except for its duration, which is in
-   * seconds.
-   */
+  /** The planned activity that the series repeats. Series store it in the web service's format, except for its duration. */
   get #repeated(): PlannedActivityRow {
     const template = this.dataTemplate
     return {
@@ -82,7 +79,7 @@ export class CalendarRecurrence extends modelOf(calendarRecurrence) {
       creatorId: template.CreatorId ?? this.creatorId,
       date: this.startDate,
       distance: template.Distance ?? null,
-      duration: Duration.fromMillis((template.Duration ?? 0) * 1000),
+      duration: durationIn(template.Duration) ?? Duration.fromMillis(0),
       groupWorkoutRoomId: template.groupWorkoutRoomId ?? null,
       isManualComplete: false,
       memberId: this.memberId,
@@ -111,8 +108,14 @@ export class CalendarRecurrence extends modelOf(calendarRecurrence) {
   }
 }
 
-/** Durations of a series are text when they come from the web service, and `Duration` objects when they come from the database. */
-const durationIn = (value: Duration | string | null | undefined) => (typeof value === 'string' ? parseDuration(value) : (value ?? null))
+/**
+ * Reads a duration of a series. It's a number of seconds or a text if it comes from the web service, and can be a `Duration` object if it comes
+ * from the database.
+ */
+function durationIn(value: Duration | string | number | null | undefined): Duration | null {
+  if (typeof value === 'number') return Duration.fromMillis(value * 1000)
+  return typeof value === 'string' ? parseDuration(value) : (value ?? null)
+}
 
 /** A date that is later than the end of any series. With it, all days of a series are computed. */
 const lastDay = new Date('2200-01-02')
