@@ -61,6 +61,8 @@ let ble: TestConnector<BlePeripheral>
 let network: TestConnector<BlePeripheral>
 let registry: DeviceDiscoveryModel
 let service: DeviceService
+/** Loads the names of found devices. */
+const names = { onDeviceDiscovered: async () => {} }
 const embedded = { setDeviceTrainerMode: vi.fn(), connectDevice: vi.fn(), setTiltPercentage: vi.fn(), requestCalibration: vi.fn() }
 
 beforeEach(() => {
@@ -68,7 +70,7 @@ beforeEach(() => {
   ant = new TestConnector('ANT')
   ble = new TestConnector('BLE')
   network = new TestConnector('WFTNP')
-  registry = new DeviceDiscoveryModel(logger, { onDeviceDiscovered: async () => {} })
+  registry = new DeviceDiscoveryModel(logger, names)
   const clock = new TestClock()
   service = new DeviceService(
     ant as AntConnector,
@@ -117,6 +119,23 @@ test('a device is listed once, as soon as its type is known, and comes back with
     listed: [['12345', 'Connected']],
     discoveredDevicesCount: 1,
   })
+})
+
+test('a device that was lost and removed while its name was loading is listed only once it is found again, with its new state', async () => {
+  const loading = vi.spyOn(names, 'onDeviceDiscovered').mockReturnValueOnce(new Promise(() => {}))
+  const lost = new TestPeripheral('strap')
+  lost.onReceivedAdvertisingData('Strap', [GattServiceDefinitions.HeartRate.uuid])
+  ble.find(lost)
+  expect(loading).toHaveBeenCalled()
+  runInAction(() => (lost.isLost = true))
+  ble.onRemovedDevice!(lost)
+  await Promise.resolve()
+  expect(listed()).toEqual([])
+  const found = new TestPeripheral('strap')
+  found.onReceivedAdvertisingData('Strap', [GattServiceDefinitions.HeartRate.uuid])
+  ble.find(found)
+  await service.connectDevice('strap')
+  await expect.poll(listed).toEqual([['strap', 'Connected']])
 })
 
 test('a suspended service lists no devices; after resuming each is found again as a new one', async () => {

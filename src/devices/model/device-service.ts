@@ -271,6 +271,8 @@ export class DeviceService implements DeviceCommands {
     const discovered = () =>
       this.registry.deviceDiscovered(shown).catch((error: unknown) => this.log.log(`Device ${shown.id} can't be listed:`, error))
     const follow = (isLost: boolean) => {
+      // A transport may have removed the device before its name was loaded. It then has no entry in the registry, which would dispose `shown`.
+      if (this.#held.get(device.id) !== device) return
       if (isLost) return this.registry.deviceLost(shown.id)
       if (shown.state === DeviceConnectionStatus.Interrupted) shown.stateChanged(toDeviceConnectionStatus(device.state))
       void discovered()
