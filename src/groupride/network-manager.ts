@@ -59,6 +59,8 @@ export class DesktopGroupNetworkManager extends GroupPlayerBridge {
   /** True if the host of the group has turned off the member's microphone. The member can turn it on again. */
   hostDisabledAudio = false
   hostDisabledVideo = false
+  /** True once the host has removed the member from the group. That may happen while the player is still loading. */
+  isRemovedByHost = false
   #forgetSpeaker = () => {}
 
   constructor(
@@ -86,7 +88,7 @@ export class DesktopGroupNetworkManager extends GroupPlayerBridge {
       this.playerStatus = undefined
       this.deviceState = undefined
       this.receivedStatusEvent = this.isHostResting = this.hasHostFinished = false
-      this.hostDisabledAudio = this.hostDisabledVideo = false
+      this.hostDisabledAudio = this.hostDisabledVideo = this.isRemovedByHost = false
     })
     this.init()
     return this.createPhotonClient(info)
@@ -276,7 +278,9 @@ export class DesktopGroupNetworkManager extends GroupPlayerBridge {
   handleAthleteRemoved(command: HostRemoveAthlete) {
     const own = this.photonClient?.actorNr
     this.around.managerLog.log(`Received kickAthlete message for actorNr: ${command.actorNr}, myActorNr: ${own}`, command)
-    if (command.actorNr === own) this.kickedFromRoomListener?.()
+    if (command.actorNr !== own) return
+    this.isRemovedByHost = true
+    this.kickedFromRoomListener?.()
   }
 
   #track(action: string, value: object) {

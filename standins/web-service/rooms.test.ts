@@ -233,6 +233,7 @@ test('only the host can mute and remove riders', async () => {
   ada.group.removeAthlete(numberOfCem, 3)
   expect(ada.others).toEqual(['ben'])
   await expect.poll(() => removed.mock.calls.length).toBe(1)
+  expect([ben.group.isRemovedByHost, cem.group.isRemovedByHost]).toEqual([false, true])
   expect(cem.microphone.isOn).toBe(true)
   expect(ada.published.mock.calls.map(([message]: any) => message.value)).toEqual([
     { action: 'HostMutedAudio', value: { mutedMemberId: 2 } },

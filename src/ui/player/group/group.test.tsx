@@ -179,6 +179,11 @@ test('A rider whom the host removes rides on alone, from the same second', async
   expect(player.isMinimal).toBe(true)
 })
 
+test('A rider whom the host has removed while the player was loading is told so, and rides alone', async () => {
+  const { player, dialogs } = await showGroup({ isRemovedByHost: true })
+  expect([player.mode, dialogs.title]).toEqual(['default', 'The Host Has Removed You From The Group'])
+})
+
 test('A rider who coasts shows zeros. One who has lost the connection shows neither figures nor a picture until they are back', async () => {
   const { room, getByTestId } = await showGroup({ riders: 1 })
   const card = getByTestId('riderVideoCard').element()

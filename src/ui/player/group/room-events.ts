@@ -39,6 +39,7 @@ export function useRemovalFromRoom() {
       })
     }
     room.kickedFromRoomListener = ride
+    if (room.isRemovedByHost) ride()
     return () => {
       if (room.kickedFromRoomListener === ride) room.kickedFromRoomListener = undefined
     }

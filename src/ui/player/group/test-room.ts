@@ -16,6 +16,7 @@ interface TestRoomOptions extends Partial<WindowSize> {
   /** Number of other riders. */
   riders?: number
   isMaster?: boolean
+  isRemovedByHost?: boolean
   /** Simulates the riders' camera pictures. Without them, the riders' cards show that they are waiting for a picture. */
   hasPictures?: boolean
 }
@@ -43,10 +44,13 @@ export class TestRoom implements GroupRoom {
   loudestSpeaker: { actorNr: number } | undefined = undefined
   hostDisabledAudio = false
   hostDisabledVideo = false
+  isRemovedByHost: boolean
   kickedFromRoomListener: (() => void) | undefined = undefined
 
-  constructor({ riders = 3, isMaster = true, hasPictures = true, innerWidth = 960, innerHeight = 640 }: TestRoomOptions = {}) {
+  constructor({ riders = 3, isMaster = true, isRemovedByHost = false, hasPictures = true, ...size }: TestRoomOptions = {}) {
+    const { innerWidth = 960, innerHeight = 640 } = size
     this.isMaster = isMaster
+    this.isRemovedByHost = isRemovedByHost
     if (!isMaster) this.photonClient.masterClientId = 2
     this.all = new GroupRiders({ workoutId: 7 }, { clock: this.time })
     for (let index = 0; index < riders; index++) this.#join(index, hasPictures)
