@@ -257,6 +257,21 @@ test("Related rows that couldn't be read are loaded with the next change, or onc
   stop()
 })
 
+test("Rows that a window couldn't read are loaded with the next change of their table", async () => {
+  const worker = open().db
+  const metric = (id: number) => ({ id, activityId: 'busy', type: 1, value: id, parameters: null, updated: DateTime.now() })
+  await worker.activityMetrics.save(metric(11))
+  const whole = open({ isManaged: true }).db.activityMetrics
+  const related = open({ isManaged: true }).db.activityMetrics
+  const read = vi.spyOn(connection, 'repositoryReadStatement').mockRejectedValue(new Error('busy'))
+  await expect(whole.load()).rejects.toThrow('busy')
+  await expect(related.held!.read('activityId', ['busy'])).rejects.toThrow('busy')
+  read.mockRestore()
+  await worker.activityMetrics.save(metric(12))
+  const shown = () => [whole, related].map((set) => set.getAllFromCache('activityId', 'busy').length)
+  await vi.waitFor(() => expect(shown()).toEqual([2, 2]))
+})
+
 test('An open list of activities follows the rides that database triggers copy there', async () => {
   const worker = open().db
   const screen = open({ isManaged: true }).db

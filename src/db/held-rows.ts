@@ -64,6 +64,8 @@ export class HeldRows<E extends Model<any>> {
   readonly #created = new Map<Id, E>()
   /** Ids of rows that couldn't be read from the database. They are read again with the next change of the table. */
   readonly #missed = new Set<Id>()
+  /** Repeat requests for rows that have failed. They are called with the next change of the table. */
+  readonly #retries: (() => void)[] = []
   #refreshing: Promise<unknown> = Promise.resolve()
   readonly #disposers = new DisposerBag()
 
@@ -140,7 +142,9 @@ export class HeldRows<E extends Model<any>> {
     const load = this.#loadAll()
     this.#load = load
     load.catch(() => {
-      if (this.#load === load) this.#load = undefined
+      if (this.#load !== load) return
+      this.#load = undefined
+      this.#retries.push(() => void this.load())
     })
     return load
   }
@@ -194,6 +198,7 @@ export class HeldRows<E extends Model<any>> {
 
   #follow(ids: readonly Id[]): Promise<void> {
     if (!this.isCurrent) return Promise.resolve()
+    for (const retry of this.#retries.splice(0)) retry()
     const { asked } = this.#column('id')
     const isWanted = (id: Id) => this.#wantsNew || this.#searches > 0 || this.#rows.has(id) || this.#created.has(id) || asked.has(id)
     return this.#refresh(ids.filter(isWanted))
@@ -232,8 +237,8 @@ export class HeldRows<E extends Model<any>> {
       asked.set(value, (answer = read(value)))
       answer.catch(() => {
         asked.delete(value)
-        // After a failure, observers don't request the row again, so it must be read with the next change of the table.
-        if (name === 'id') this.#missed.add(value as Id)
+        // After a failure, observers don't request the rows again, so they must be read with the next change of the table.
+        this.#retries.push(() => void this.#ask(name, value))
       })
     }
     return answer
