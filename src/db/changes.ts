@@ -43,6 +43,11 @@ export class EntityChangeManager {
     return this.#listen('deleted', tableName, listener)
   }
 
+  /** Calls the listener when rows may have changed without a notice. Returns a function that removes the listener. */
+  addNoticesLostListener(listener: () => void): () => void {
+    return this.bus.subscribe(MessageType.EntityNoticesLost, listener)
+  }
+
   /**
    * Tells all processes that these rows were saved. Resolves after the listeners of this process have been called. `source` identifies the
    * writer, so that it can recognise its own notices.

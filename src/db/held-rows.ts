@@ -76,7 +76,11 @@ export class HeldRows<E extends Model<any>> {
     this.#owner = source.owner
     const { tableName } = source.table
     const follow = (ids: readonly Id[]) => this.#follow(ids)
-    this.#disposers.add(changes.addEntitiesSavedListener(tableName, follow), changes.addEntitiesDeletedListener(tableName, follow))
+    this.#disposers.add(
+      changes.addEntitiesSavedListener(tableName, follow),
+      changes.addEntitiesDeletedListener(tableName, follow),
+      changes.addNoticesLostListener(() => void this.reload()),
+    )
   }
 
   /**

@@ -34,6 +34,8 @@ export const MessageType = {
 
   EntitiesSaved: 'entity-saved',
   EntitiesDeleted: 'entity-deleted',
+  /** The sync worker has crashed, and may have saved or deleted rows without a notice. */
+  EntityNoticesLost: 'entity-notices-lost',
 
   /** A process tells the main process whether it could reach the web service. */
   ServerReport: 'server-report',

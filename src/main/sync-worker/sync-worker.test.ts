@@ -123,15 +123,19 @@ test('a worker that could not start is killed and restarted, and only its first 
 
 test('a worker gets waiting requests when it is ready, and after a crash synchronises all that it may have missed', async () => {
   const worker = openWorker()
+  const noticesLost = vi.fn()
+  bus.subscribe(MessageType.EntityNoticesLost, noticesLost)
   const answer = openPage().ask({ type: SyncExecuteFull })
   expect(worker.heard).toEqual([])
   worker.ready()
   expect(worker.heard.splice(0)).toEqual([SyncExecuteFull])
   await settled()
   expect(answer).toEqual(['success'])
+  expect(noticesLost).not.toHaveBeenCalled()
   worker.crash()
   worker.ready()
   expect(worker.heard).toEqual([SyncExecuteFull, ArchiveUpload, BleTapeUpload])
+  expect(noticesLost).toHaveBeenCalledOnce()
 })
 
 test('a worker that hangs does not keep a workout from starting, and restarts after the ride', async () => {

@@ -150,6 +150,7 @@ export class WorkoutStartCoordinator {
     this.messageBus.resume(window)
     if (worker.reconcile) {
       worker.reconcile = false
+      this.#publish({ type: MessageType.EntityNoticesLost })
       this.#publish({ type: MessageType.SyncExecuteFull })
       this.#publish({ type: MessageType.ArchiveUpload })
       this.#publish({ type: MessageType.BleTapeUpload, rideIds: [] })
