@@ -51,6 +51,23 @@ test('a cancelled run continues where it stopped', async () => {
   running().set({ batchSize: null })
 })
 
+test('windows are told of the rides that were stored before a run was cancelled', async () => {
+  await laptop.change('DELETE FROM WorkoutRecord')
+  const context = await laptop.startRun()
+  const told: unknown[] = []
+  context.messageBus.subscribe(MessageType.EntitiesSaved, ({ ids }) => told.push(...ids))
+  const source = new CancellationTokenSource()
+  let rides = 0
+  const write: typeof workoutRecords.write = (...ride) => {
+    if (++rides === 3) source.cancel()
+    return workoutRecords.write!(...ride)
+  }
+  await expect(new SyncCommand(context, { ...workoutRecords, write }).execute(source.token)).rejects.toThrow(CancellationError)
+  const stored = await laptop.sql('SELECT id FROM WorkoutRecord')
+  expect(stored).toHaveLength(2)
+  expect(told.sort()).toEqual(stored.map(({ id }) => id).sort())
+})
+
 test('only the first upload of a ride matches it with its planned activity, as the member may change that later', async () => {
   const id = 'ridden-here'
   const planThere = (name: string) =>

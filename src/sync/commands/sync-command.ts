@@ -326,7 +326,11 @@ export class SyncCommand<R extends Keyed = any> extends SyncContext {
       try {
         saved.push(...(await this.#saveTogether(part, cancelToken)))
       } catch (error) {
-        if (isCancellation(error)) throw error
+        if (isCancellation(error)) {
+          // Some rows may have been written before the cancellation. The caller doesn't get them, so windows are told of them here.
+          await this.rows.repository.publishEntitiesSaved(saved)
+          throw error
+        }
         if (part.length > 1) waiting.push(...part.map((download) => [download]))
         else {
           this.#leaveOut(part[0]!.row.id, error)
