@@ -43,7 +43,9 @@ export function DayPickerField({
   const emit = ({ year, month, day }: DateTime) => onChange(DateTime.fromObject({ year, month, day }, { zone: emitAsUtc ? 'utc' : zone }))
   const type = (text: string) => {
     setTyped(text)
-    const date = DateTime.fromFormat(text.trim(), format.typed)
+    // Koreans write "2026. 7. 4." or "2026. 7. 4", and keyboards for Japanese "２０２６／７／４". NFKC gives the usual characters.
+    const plain = (any: string) => any.normalize('NFKC').replace(/\s|\.\s*$/g, '')
+    const date = DateTime.fromFormat(plain(text), plain(format.typed))
     if (date.isValid) emit(date)
     else onChange(undefined)
     onTextInputChange?.(text)
