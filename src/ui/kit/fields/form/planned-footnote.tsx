@@ -10,7 +10,10 @@ export interface PlannedFootnoteProps {
   text: string | number
   /** Puts the word "Planned" before the text. */
   planned?: boolean
-  /** True if the text is a number, which is then written as usual in the member's language. */
+  /**
+   * True if the text is a number, which is then written in the member's language, but without thousands separators: the field above would
+   * read a typed "1.500" as 1.5.
+   */
   numeric?: boolean
 }
 
@@ -25,7 +28,7 @@ export const PlannedFootnote = observer(function PlannedFootnote({ text, planned
         </Paragraph>
       )}
       <Paragraph tag="span" level="small">
-        {numeric ? Number(text).toLocaleString(locale) : text}
+        {numeric ? Number(text).toLocaleString(locale, { useGrouping: false }) : text}
       </Paragraph>
     </Strip>
   )
