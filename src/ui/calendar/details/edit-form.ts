@@ -77,9 +77,11 @@ export abstract class EditForm extends FormModel {
     const values = this.dirtyValues()
     this.#setStatus(RequestStatus.Pending)
     const isSaved = await this.save()
+    // Fields follow the stored values again once the status has changed. What the member has changed back meanwhile must count as a change
+    // by then.
+    if (isSaved) this.markSaved(values)
     this.#setStatus(isSaved ? RequestStatus.None : RequestStatus.Error)
     this.savedConfirmation.set(isSaved)
-    if (isSaved) this.markSaved(values)
     return isSaved
   }
 
