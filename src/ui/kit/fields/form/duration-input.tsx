@@ -27,6 +27,9 @@ const fields = [
 type Field = (typeof fields)[number]
 type Parts = Record<Field['unit'], string>
 
+/** Turns wide digits, which Japanese keyboards write, into the usual ones. The field itself keeps them, as the keyboard may still change them. */
+const plain = (text: string) => text.normalize('NFKC')
+
 const twoDigits = (value: number) => String(value).padStart(2, '0')
 
 /** Splits a duration into hours, minutes and seconds. 30 hours don't become a day and 6 hours. */
@@ -59,13 +62,13 @@ export const DurationInput = observer(function DurationInput({
 
   const commit = (changed = draft) => {
     if (!changed || !onChange) return
-    const { hours, minutes, seconds } = changed
-    const duration = Duration.fromObject({ hours: Number(hours), minutes: Number(minutes), seconds: Number(seconds) })
+    const [hours, minutes, seconds] = fields.map(({ unit }) => Number(plain(changed[unit])))
+    const duration = Duration.fromObject({ hours, minutes, seconds })
     setDraft(undefined)
     onChange(duration.toMillis() > 0 ? duration : null)
   }
   const step = ({ unit, most }: Field, change: 1 | -1) => {
-    const now = Number(parts[unit])
+    const now = Number(plain(parts[unit]))
     if (change === 1 ? now < most : now > 0) commit({ ...parts, [unit]: twoDigits(now + change) })
   }
   const press = (field: Field) => (event: KeyboardEvent) => {
@@ -90,9 +93,9 @@ export const DurationInput = observer(function DurationInput({
               placeholder={field.placeholder}
               value={parts[field.unit]}
               // Keeps letters out of the field. If they were refused only in `onChange`, the selected digits would no longer be selected.
-              onBeforeInput={(event) => /\D/.test(event.data ?? '') && event.preventDefault()}
+              onBeforeInput={(event) => /\D/.test(plain(event.data ?? '')) && event.preventDefault()}
               onChange={({ target: { value: text } }) => {
-                if (/^\d*$/.test(text) && Number(text) <= field.most) setDraft({ ...parts, [field.unit]: text })
+                if (/^\d*$/.test(plain(text)) && Number(plain(text)) <= field.most) setDraft({ ...parts, [field.unit]: text })
               }}
               onFocus={(event) => event.target.select()}
               onBlur={() => commit()}

@@ -31,6 +31,7 @@ async function renderDuration(start: string | null) {
 
 test.each<[start: string | null, field: string, keys: string, heard: (string | null)[], shown: string]>([
   [null, 'minutes', '7{Tab}', ['0:07:00'], '00:07:00'],
+  [null, 'minutes', '３０{Tab}', ['0:30:00'], '00:30:00'],
   ['01:30', 'hours', '{Tab}{Tab}{Enter}{Tab}', [], '01:30:00'],
   ['01:30', 'hours', '24{Enter}', ['2:30:00'], '02:30:00'],
   ['01:30', 'seconds', 'x5{Enter}', ['1:30:05'], '01:30:05'],
