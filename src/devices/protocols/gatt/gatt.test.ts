@@ -74,6 +74,15 @@ test.each<[string, typeof powerCounters, [number, number, number, number | undef
     ],
   ],
   [
+    // The sensor's time has returned to 0 since then, so nothing can be computed from the first message.
+    'a sensor that connects 100 s after it was switched on',
+    speedAndCadenceCounters,
+    [
+      [0, 150, 36, undefined],
+      [1, 152, 37, 120],
+    ],
+  ],
+  [
     'a power meter',
     powerCounters,
     [

@@ -18,7 +18,15 @@ interface Counter {
    * Values of the counters with which the sensor's first message is compared. Without them nothing can be computed
    * before the second message.
    */
-  readonly start?: Sample
+  readonly start?: Start
+}
+
+interface Start extends Sample {
+  /**
+   * Highest plausible average since the sensor was switched on, in revolutions per minute. A higher one means that the
+   * sensor's time has returned to 0 since then, which it does each minute.
+   */
+  readonly highestAverage: number
 }
 
 /** If a sensor reports no new revolution for this many milliseconds, the rider has stopped. */
@@ -31,11 +39,19 @@ function sampleOf(data: DecodedRecord | undefined, revolutions: string, time: st
   return data?.[revolutions] === undefined || data[time] === undefined ? undefined : { revolutions: data[revolutions], time: data[time] }
 }
 
-const zero: Sample = { revolutions: 0, time: 0 }
-
 export const speedAndCadenceCounters: readonly Counter[] = [
-  { prop: 'crankRpm', sample: crank, range: { revolutions: 2 ** 16, time: 64 }, start: zero },
-  { prop: 'wheelRpm', sample: wheel, range: { revolutions: 2 ** 32, time: 64 }, start: zero },
+  {
+    prop: 'crankRpm',
+    sample: crank,
+    range: { revolutions: 2 ** 16, time: 64 },
+    start: { revolutions: 0, time: 0, highestAverage: 120 },
+  },
+  {
+    prop: 'wheelRpm',
+    sample: wheel,
+    range: { revolutions: 2 ** 32, time: 64 },
+    start: { revolutions: 0, time: 0, highestAverage: 300 },
+  },
 ]
 
 /**
@@ -75,7 +91,10 @@ export class CscInterpreter {
         return difference < 0 ? difference + this.counter.range[part] : difference
       }) as [number, number]
       if (revolutions > 0 && time > 0) {
-        this.#rpm = this.#hasStopped ? 0 : (60 * revolutions) / time
+        const rpm = (60 * revolutions) / time
+        const { start } = this.counter
+        const isPlausible = this.#previous !== start || rpm <= start.highestAverage
+        this.#rpm = this.#hasStopped ? 0 : isPlausible ? rpm : undefined
         this.#hasStopped = false
         this.#lastAdvance = now
       } else this.#rpm ??= 0
