@@ -143,7 +143,7 @@ export class MemberLoginService {
     void this.online.confirmServerIsAvailable(source).then((isThere) => {
       if (!isThere) giveUp.abort(new Error('The web service does not answer'))
     })
-    return this.memberSync.sync(giveUp.signal)
+    return this.memberSync.sync(giveUp.signal, true)
   }
 
   async #storedMember(): Promise<MemberRow | null> {
