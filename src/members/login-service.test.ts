@@ -122,6 +122,17 @@ test("A slow web service doesn't prevent a sign-in, and members who are known on
   expect({ error: login.error, logins, isOnline: online.isOnline }).toEqual({ error: null, logins: [1001], isOnline: true })
 })
 
+test('A connection that is lost for a moment at the start keeps nobody from being signed in', async () => {
+  const computer = new TestComputer()
+  const before = await start(computer)
+  await before.login.logIn(username, password)
+  await expect.poll(() => computer.store.size).toBe(3)
+  const { login, logins, online } = await start(computer)
+  running().set({ lose: { path: 'v4/members', times: 1 } })
+  await login.autoLogIn().finally(() => running().set({ lose: null }))
+  expect({ error: login.error, logins, isOnline: online.isOnline }).toEqual({ error: null, logins: [1001], isOnline: true })
+})
+
 test("When the web service doesn't answer, the sign-in fails as soon as that is certain", async () => {
   running().set({ delay: 60_000 })
   const { login, online, judge } = await start(new TestComputer(), () => Promise.reject(new Error('No answer within 20 seconds')))

@@ -1,5 +1,5 @@
 import { makeObservable, observable, observableRef, runInAction } from 'mobx'
-import type { HttpClient } from '../api/http/client'
+import { type HttpClient, HttpError } from '../api/http/client'
 import type { OnlineService } from '../api/online'
 import { reportError } from '../core/background-errors'
 import type { MessageBus } from '../core/bus/message-bus'
@@ -129,8 +129,11 @@ export class MemberLoginService {
       return await fetched
     } catch (error) {
       await this.online.confirmServerIsAvailable('autoLogIn')
-      if (this.online.isOnline) throw error
-      return this.#storedMember()
+      const stored = await this.#storedMember()
+      // The connection may have been lost only for a moment. Then the service is online again, but hasn't refused the member.
+      const isUnanswered = error instanceof HttpError && !error.response
+      if (this.online.isOnline && !(stored && isUnanswered)) throw error
+      return stored
     }
   }
 
