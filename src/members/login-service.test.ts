@@ -122,14 +122,17 @@ test("A slow web service doesn't prevent a sign-in, and members who are known on
   expect({ error: login.error, logins, isOnline: online.isOnline }).toEqual({ error: null, logins: [1001], isOnline: true })
 })
 
-test('A connection that is lost for a moment at the start keeps nobody from being signed in', async () => {
+test.each([
+  ['A connection that is lost for a moment', { lose: { path: 'v4/members', times: 1 } }],
+  ['A web service that fails to read the profile', { fail: { path: 'v4/members', status: 500 } }],
+])('%s at the start keeps no known member from being signed in', async (_, fault) => {
   const computer = new TestComputer()
   const before = await start(computer)
   await before.login.logIn(username, password)
   await expect.poll(() => computer.store.size).toBe(3)
   const { login, logins, online } = await start(computer)
-  running().set({ lose: { path: 'v4/members', times: 1 } })
-  await login.autoLogIn().finally(() => running().set({ lose: null }))
+  running().set(fault)
+  await login.autoLogIn().finally(() => running().set({ lose: null, fail: null }))
   expect({ error: login.error, logins, isOnline: online.isOnline }).toEqual({ error: null, logins: [1001], isOnline: true })
 })
 

@@ -130,9 +130,9 @@ export class MemberLoginService {
     } catch (error) {
       await this.online.confirmServerIsAvailable('autoLogIn')
       const stored = await this.#storedMember()
-      // The connection may have been lost only for a moment. Then the service is online again, but hasn't refused the member.
-      const isUnanswered = error instanceof HttpError && !error.response
-      if (this.online.isOnline && !(stored && isUnanswered)) throw error
+      // If the connection was lost only for a moment, or the service has failed with a server error, it hasn't refused the member.
+      const isRefused = !(error instanceof HttpError) || (error.status !== undefined && error.status < 500)
+      if (this.online.isOnline && (isRefused || !stored)) throw error
       return stored
     }
   }
