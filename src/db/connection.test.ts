@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { mainLease, TransactionLockQueue } from '../main/lease/transaction-lock-queue'
-import { DesktopDbConnection } from './connection'
+import { type DbConnection, DesktopDbConnection } from './connection'
 import { NodeDbConnection } from './node-connection'
 import { openSqlite } from './sqlite'
 
@@ -168,6 +168,43 @@ test('Closing a connection rolls its transaction back and releases the lease', a
   await leaver.close()
   await waiting
   expect(await names(next)).toEqual(['Max'])
+})
+
+test('When a connection is closed during a transaction, nothing is stored that the transaction still writes', async () => {
+  let tx!: DbConnection
+  const leases = {
+    acquire: async () => 'lease',
+    async release() {
+      await add(tx, 'Rex').catch(() => {})
+      return true
+    },
+  }
+  const db = new DesktopDbConnection(async () => openSqlite(path, leases))
+  await new Promise<void>((begun) => {
+    void db.transaction(async (connection) => {
+      tx = connection
+      begun()
+      await new Promise(() => {})
+    })
+  })
+  await db.close()
+  expect(await names(connect())).toEqual([])
+})
+
+test('A connection that is closed stores what was written before, and begins no transaction that was still waiting', async () => {
+  const leaver = connect()
+  const other = connect()
+  let written: Promise<unknown> | undefined
+  let closed: Promise<void> | undefined
+  await other.transaction(async (tx) => {
+    await add(tx, 'Max')
+    written = add(leaver, 'Rex')
+    leaver.transaction(() => new Promise(() => {})).catch(() => {})
+    await new Promise((resolve) => setTimeout(resolve, 20))
+    closed = leaver.close()
+  })
+  await Promise.all([written, closed])
+  expect(await names(other)).toEqual(['Max', 'Rex'])
 })
 
 test('The connection can use a database that the start-up has already opened', async () => {

@@ -60,6 +60,8 @@ export class OpenSqliteFile implements SqliteFile {
   /** The end of the queue of statements that belong to no transaction. Each waits for the previous one, so that their order is kept. */
   #line: Promise<unknown> = Promise.resolve()
   #busyTime?: number
+  /** Whether `close` was called. From then on, no transaction begins, and an open one writes nothing more. */
+  #isClosing = false
   readonly #db: Database.Database
   readonly #leases: WriteLease
   readonly #waits: Waits
@@ -115,6 +117,7 @@ export class OpenSqliteFile implements SqliteFile {
     return new Promise<string>((begun, refused) => {
       const transaction = new OpenTransaction()
       const work = () => {
+        if (this.#isClosing) throw new Error('Database not open')
         this.#transaction = transaction
         transaction.lastUsed = Date.now()
         begun(transaction.id)
@@ -139,6 +142,7 @@ export class OpenSqliteFile implements SqliteFile {
   }
 
   async close() {
+    this.#isClosing = true
     const transaction = this.#transaction
     transaction?.rollback(new Error('Database not open'))
     await transaction?.done.catch(() => {})
@@ -207,7 +211,7 @@ export class OpenSqliteFile implements SqliteFile {
 
   #own(tx: string): OpenTransaction {
     const transaction = this.#transaction
-    if (transaction?.id !== tx || transaction.isEnding) throw new Error('This transaction has ended')
+    if (this.#isClosing || transaction?.id !== tx || transaction.isEnding) throw new Error('This transaction has ended')
     return transaction
   }
 }
