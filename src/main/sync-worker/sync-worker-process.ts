@@ -31,7 +31,8 @@ export class SyncWorkerProcess {
   /** False once this sync worker isn't needed any more, for example after a sign-out. It never becomes true again. */
   enabled = true
   /**
-   * True after the process has ended: requests to the sync worker may have been lost, so it must synchronise everything when it runs again.
+   * True if requests may have been lost, because the process had ended or hadn't begun yet. Then the sync worker must synchronise everything
+   * as soon as it runs.
    */
   reconcile = false
   #startup: 'running' | 'ready' | 'failed' = 'running'

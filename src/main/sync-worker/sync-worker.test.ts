@@ -192,7 +192,7 @@ test('a workout start belongs to the document that has requested it, and ends wi
   expect(worker.loads).toEqual([0, 0])
 })
 
-test('after a sign-out no worker restarts, and the next one starts when the last has closed', async () => {
+test('after a sign-out no worker restarts, and the next one starts when the last has closed, and catches up on requests that it missed', async () => {
   const first = openWorker()
   first.ready()
   first.answers = false
@@ -202,9 +202,12 @@ test('after a sign-out no worker restarts, and the next one starts when the last
   await settled()
   expect(answer).toEqual([stopped])
   const second = openWorker()
+  page.ask({ type: SyncExecuteFull })
   expect(second.loads).toEqual([])
   first.close()
   expect([first.loads, second.loads]).toEqual([[0], [0]])
+  second.ready()
+  expect(second.heard).toEqual([SyncExecuteFull, ArchiveUpload, BleTapeUpload])
 })
 
 test.each<[string, (worker: FakeDocument, drain: ReturnType<typeof drainSyncWorker>) => void]>([

@@ -100,6 +100,7 @@ export class WorkoutStartCoordinator {
   #observe(request: BusRequest) {
     const { message, sender } = request
     if (this.#stopping || this.#workers.size === 0 || !message.type.startsWith('sync-') || (sender && this.#workerOf(sender))) return
+    for (const worker of this.#unloaded.keys()) worker.reconcile = true
     let hold = isStart(message) ? this.#holds.get(message.holdId) : undefined
     if (hold && hold.owner !== sender) {
       request.preventForwarding()
