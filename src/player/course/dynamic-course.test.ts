@@ -91,6 +91,18 @@ test.each([
   expect(committed).toEqual(expected)
 })
 
+test('a rider who goes back in the workout after an undo can also undo what was ridden of the added time', () => {
+  const { play, extend, undo, text } = riding()
+  play(100)
+  extend(100, 60)
+  extend(100, 30)
+  play(370)
+  undo(370)
+  play(200)
+  undo(200)
+  expect(text()).toBe('0,50 360,50 360,90 960,90 960,40 1260,40')
+})
+
 test('neither the main part of a workout nor a finished ride can be extended', () => {
   const { play, extend, stage, text, logged } = riding()
   play(400)

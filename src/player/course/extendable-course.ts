@@ -121,8 +121,10 @@ export class ExtendIntervalDecorator implements DynamicCourse {
     // ones count.
     const ridden = Math.min(requestedAtTick, latestTick) - newest.start
     const removal = { ...newest, undo: true }
-    extensions.pop()
-    this.#apply(ridden > 0 ? [removal, { ...newest, duration: ridden }] : [removal], requestedAtTick)
+    const kept = ridden > 0 ? [{ ...newest, duration: ridden }] : []
+    // The ridden part can be undone, too, once the rider has gone back in the workout.
+    extensions.splice(-1, 1, ...kept)
+    this.#apply([removal, ...kept], requestedAtTick)
   }
 
   #apply(extensions: readonly ExtendInterval[], requestedAtTick: number) {
