@@ -153,8 +153,9 @@ export class WebViewHost {
   }
 
   async #ensurePage() {
-    if (this.#loading) await this.#loading
-    else if (!this.#hasPage && this.#signIn?.authToken) await this.#load()
+    // If the hosted page was already being loaded, the command "invalidate" may have cancelled that. So it's loaded once more.
+    await this.#loading
+    if (!this.#hasPage && this.#signIn?.authToken) await this.#load()
   }
 
   /** Loads the hosted page, one load at a time. Never throws: `#hasPage` tells whether it worked. */
