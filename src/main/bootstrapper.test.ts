@@ -251,13 +251,16 @@ test.each([
   expect((application as any).relaunch).toHaveBeenCalledTimes(restarts)
 })
 
-test('Starting the application while it quits opens its windows again, and then the given link', async () => {
+test.each([
+  { closed: ['main 1'], kept: ['login'] },
+  { closed: ['login', 'main 1'], kept: [] },
+])('Starting the application while it quits opens its windows again, and then the given link: $closed', async ({ closed, kept }) => {
   const heard = vi.fn()
   bus.subscribe(MessageType.AppLoadFromLink, ({ path }) => heard(path))
   await logIn(42)
   await firstRender()
   await pass(700)
-  open.find(({ name }) => name === 'main 1')!.end()
+  for (const closing of closed) open.find(({ name }) => name === closing)!.end()
   await pass(0)
   expect(drains).toBe(1)
 
@@ -267,7 +270,7 @@ test('Starting the application while it quits opens its windows again, and then 
   expect(heard).not.toHaveBeenCalled()
   await firstRender()
   await pass(700)
-  expect({ names: names(), shown: shown() }).toEqual({ names: ['login', 'sync', 'main 2', 'detachedModal'], shown: ['main 2'] })
+  expect({ names: names(), shown: shown() }).toEqual({ names: [...kept, 'sync', 'main 2', 'detachedModal'], shown: ['main 2'] })
   expect(heard).toHaveBeenCalledExactlyOnceWith('calendar')
 })
 

@@ -296,12 +296,13 @@ export class Bootstrapper {
       this.log.log('FirstRender timer one.')
       if (isCancelled) return this.log.log('FirstRender hand-off cancelled by logout.')
       const { login, main } = this.#windows
-      if (!login || !main) return this.log.log(`FirstRender hand-off skipped - loginWindow: ${!!login}, mainWindow: ${!!main}`)
-      const reveal = revealInPlaceOf(login, main)
+      if (!main) return this.log.log(`FirstRender hand-off skipped - loginWindow: ${!!login}, mainWindow: false`)
+      // The login window has closed if the user quits the application, but starts it again before it has ended.
+      const reveal = revealInPlaceOf(login, main, !login)
       this.clock.after(handOffDelay, async () => {
         this.log.log('FirstRender timer two.')
         if (isCancelled || !(await reveal()) || isCancelled) return
-        login.hide()
+        login?.hide()
         this.#publishPostLaunchMessage()
       })
     })
