@@ -49,6 +49,7 @@ const names = () => open.map(({ name }) => name)
 let clock: TestClock
 let bus: MainMessageBus
 let application: EventEmitter
+/** Lets the sync worker finish its jobs, however often it was asked to. */
 let endDrain: () => void
 let drains: number
 let reported: string[]
@@ -58,6 +59,7 @@ const devices = { start: vi.fn(), stop: vi.fn(async () => {}), restart: vi.fn() 
 beforeEach(() => {
   open.length = 0
   drains = 0
+  endDrain = () => {}
   reported = []
   clock = new TestClock()
   bus = new MainMessageBus(new Ipc(), clock)
@@ -66,7 +68,14 @@ beforeEach(() => {
   const createWindow = (role: string) => new FakeWindow(role === 'main' ? `main ${++signIns}` : role)
   const drain = () => {
     drains++
-    return { ended: new Promise<'drained'>((resolve) => (endDrain = () => resolve('drained'))), cancelWait: () => {} }
+    const endEarlier = endDrain
+    const begin = (resolve: (outcome: 'drained') => void) => {
+      endDrain = () => {
+        endEarlier()
+        resolve('drained')
+      }
+    }
+    return { ended: new Promise(begin), cancelWait: () => {} }
   }
   const others = {
     createBackgroundWindow: createWindow,
@@ -274,17 +283,18 @@ test.each([
   expect(heard).toHaveBeenCalledExactlyOnceWith('calendar')
 })
 
-test('Who quits after a sign-out can sign in again while a ride is still being uploaded', async () => {
+test.each([
+  { later: 100, open: ['login', 'sync'] },
+  { later: 200, open: ['sync'] },
+])('Who quits $later ms after a sign-out can sign in again while a ride is still being uploaded', async ({ later, open }) => {
   await logIn(42)
   await logOut()
-  await pass(200)
-  const endUpload = endDrain
+  await pass(later)
   application.emit('before-quit', { preventDefault() {} })
-  await pass(0)
-  expect(names()).toEqual(['sync'])
+  await pass(100)
+  expect(names()).toEqual(open)
   application.emit('second-start', [])
   endDrain()
-  endUpload()
   await pass(0)
   expect(names()).toEqual(['login'])
 })

@@ -386,11 +386,11 @@ export class Bootstrapper {
       // The user has closed the main window, but starts the application again before it has ended. So its windows open again.
       this.createAppWindows()
       void this.#startDeviceLayerFor(this.#currentMemberId)
-    } else if (login) login.show()
-    else {
-      // The user has closed the login window, but the sync worker is still uploading a ride.
+    } else {
+      // The user has quit the application, but the sync worker is still uploading a ride.
       this.#stopShutdown()
-      this.#openLoginWindow()
+      if (login) login.show()
+      else this.#openLoginWindow()
     }
   }
 
