@@ -260,6 +260,16 @@ test.each([
   expect((application as any).relaunch).toHaveBeenCalledTimes(restarts)
 })
 
+test('Starting the application while it restarts leaves the restart alone', async () => {
+  await logIn(42)
+  await bus.publish({ type: MessageType.Restart })
+  open.find(({ name }) => name === 'main 1')!.end()
+  application.emit('second-start', [])
+  endDrain()
+  await pass(0)
+  expect(names()).toEqual([])
+})
+
 test.each([
   { closed: ['main 1'], kept: ['login'] },
   { closed: ['login', 'main 1'], kept: [] },

@@ -373,6 +373,8 @@ export class Bootstrapper {
 
   #startedAgain(argv: readonly string[]) {
     if (this.#shell) return this.#shell.show()
+    // The member has asked for a restart, for example into a new version. The application comes back by itself.
+    if (this.#shuttingDown && (this.#restartRequested || this.autoUpdater.isInstallPending)) return
     const message = linkMessage(argv)
     const { login, main } = this.#windows
     if (main && main.state !== 'hidden') {
