@@ -119,6 +119,10 @@ export class View extends EventEmitter<ViewEvents> {
       if (targetInfo.targetId !== this.#frameId) return this.#guard(page, page.sessionOf(sessionId))
       this.#begin(page, page.sessionOf(sessionId))
     })
+    // After a crash of the page around the frame, the browser never says what has become of the page that was being loaded into it.
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (!frame.parentId) this.#refuse?.(new Error('The page around the frame was replaced'))
+    })
     attachToFrames(session)
   }
 
