@@ -189,15 +189,17 @@ test.each([
   judge.dispose()
 })
 
-test('A stored password that the service refuses causes an error, not an offline sign-in', async () => {
+test('A stored password that the service refuses causes an error, not an offline sign-in, and a sign-out deletes it', async () => {
   const computer = new TestComputer()
   const before = await start(computer)
   await before.login.logIn(username, password)
   await expect.poll(() => computer.store.size).toBe(3)
   running().member(username, {}, 'new')
-  const { login, logins } = await start(computer)
+  const { login, logins, logOut } = await start(computer)
   await login.autoLogIn().finally(() => running().member(username, {}, password))
   expect({ error: login.error, logins }).toEqual({ error: expect.objectContaining({ status: 401 }), logins: [] })
+  await logOut()
+  expect([...computer.store]).toEqual([])
 })
 
 test('Members can sign in even if the web service fails to store their changed profile, and it gets the changes later', async () => {

@@ -172,14 +172,15 @@ export class MemberLoginService {
 
   async #performLogout() {
     this.#show(RequestStatus.None)
-    if (!this.isLoggedIn) return
     const reason = `${this.credentials.readUsername()} logging out`
+    // The sign-in is deleted even if this window doesn't know of it: its page may have crashed since, and then failed to sign in again.
+    this.credentials.clear()
+    if (!this.isLoggedIn) return
     this.log.log(reason)
     runInAction(() => {
       this.isLoggingOut = true
       this.isLoggedIn = false
     })
-    this.credentials.clear()
     await this.#clearSession('logOut')
     this.syncService.cancel(reason)
     runInAction(() => (this.isLoggingOut = false))
