@@ -67,6 +67,19 @@ function obedientBrowser() {
   return { browser, bounds }
 }
 
+test.each([
+  ['is shown', 1, (pane: Pane) => pane.setState('maximized')],
+  ['is shown where there is no X server', undefined, (pane: Pane) => pane.setState('maximized')],
+  ['draws itself in advance', 1, (pane: Pane) => pane.prepare('maximized')],
+])('a maximised window that %s fills the screen on which its place is', async (_, xWindow, maximise) => {
+  const { browser, bounds } = obedientBrowser()
+  const pane = open(browser, xWindow)
+  pane.setBounds({ x: 1700, y: 100, width: 1024, height: 768 })
+  maximise(pane)
+  await expect.poll(() => bounds.windowState).toBe('maximized')
+  expect(bounds.left).toBe(1700)
+})
+
 test('a window stays visible that is shown at the very moment when it has opened', async () => {
   const { browser, bounds } = obedientBrowser()
   const pane = open(browser, 1)
