@@ -385,7 +385,10 @@ export class DeviceViewModel implements ServiceDevice, DiscoveredDevice {
     this.softwareVersion = `${version}`
   }
 
-  /** Updates a known device when the embedded device service reports again that it was found. The device's names and abilities stay. */
+  /**
+   * Updates a known device when the embedded device service reports again that it was found. The device's names and abilities stay, but the
+   * service may say only now that it can be calibrated.
+   */
   updateDeviceOnRediscovery(record: ServiceDeviceRecord) {
     this.networkTypeChanged(record.NetworkType, record.ActualNetworkType)
     this.stateChanged(record.State)
