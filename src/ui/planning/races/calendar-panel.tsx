@@ -87,7 +87,7 @@ const RaceForm = observer(({ activity, race, stages = [] }: RaceFormProps) => {
   )
   const close = (panel: PanelCapture) => {
     scheduling.displaySuccessBanner(saved.updated)
-    panels.closeIfStill(panel)
+    if (!vm.isChangedAgain) panels.closeIfStill(panel)
   }
   return (
     <EventFormModal

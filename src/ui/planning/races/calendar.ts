@@ -24,14 +24,21 @@ export class EventFormService extends PlanningForm implements RaceOwner {
   readonly useOpeners = false
   #event?: PlanEventModel
 
+  /** True if the member has changed the race since they saved it. */
+  get isChangedAgain(): boolean {
+    return this.#event?.isDirty ?? false
+  }
+
   get aEvents(): readonly PlannedActivity[] {
     return this.services.db.plannedActivities.getAllFromCache('racePriority', RacePriority.A)
   }
 
   async addEvent(event: PlanEventModel): Promise<void> {
     this.#event = event
+    const values = event.dirtyValues()
     const isSaved = await this.save(this.activity.isRecurring ? RecurrenceEditScope.ThisOnly : RecurrenceEditScope.New)
     if (!isSaved) throw new Error(this.saveError!)
+    event.markSaved(values)
   }
 
   /** For a stage race or triathlon, the calendar saves only the stage that the member has opened. */
