@@ -27,6 +27,11 @@ test.each<[string, Partial<PlannedActivityRow>, Partial<PlannedActivity>]>([
   ['a ride without a workout', { ...rated(5), openType: OpenType.GroupRide }, { tss: 56, intensityFactor: null }],
   ['a higher TSS than planned', done(90), { tss: 90, potentialTss: 60, intensity: 90 }],
   ['a harder effort than planned', { ...done(7, StressEstimateType.Uir), actualDuration: minutes(30) }, { tss: 36, intensityFactor: 0.85 }],
+  [
+    'an effort that is no longer marked as done',
+    { ...done(7, StressEstimateType.Uir), ...rated(5), isManualComplete: false },
+    { tss: 56, intensityFactor: 0.75 },
+  ],
   ['a completed activity without a logged TSS', done(0), { tss: 60, actualTss: 0 }],
 ])('load and intensity of an activity: %s', async (_, row, expected) => {
   const { db } = await openTestContext()

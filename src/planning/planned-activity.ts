@@ -167,7 +167,7 @@ export class PlannedActivity extends modelOf(plannedActivity) implements PlaceIn
   get intensityFactor(): number | null {
     if (this.isOpenRide) return null
     const { intensityFactor } = this.workoutRecord ?? this.workout ?? {}
-    return intensityFactor ?? (this.actualIntensityFactor || this.estimatedIntensityFactor)
+    return intensityFactor ?? ((this.isManualComplete && this.actualIntensityFactor) || this.estimatedIntensityFactor)
   }
 
   get estimatedIntensityFactor(): number | null {
