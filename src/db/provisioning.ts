@@ -136,7 +136,8 @@ export class DatabaseProvisioning {
       return false
     }
     this.migrationRunner.setLogTag('Embedded Database')
-    await this.migrationRunner.executePendingMigrations(this.embeddedConnection)
+    // The application also works without the newest reference data, and the next start tries again.
+    await this.migrationRunner.executePendingMigrations(this.embeddedConnection).catch(() => {})
     this.migrationRunner.setLogTag()
     return true
   }

@@ -1,4 +1,4 @@
-import { addColumns, type Migration, MigrationKind, rebuild, statements } from './migration'
+import { addColumns, canSucceedLater, type Migration, MigrationKind, rebuild, statements } from './migration'
 
 /**
  * The columns of the table `Member` as SQL. Two migrations create this table, and only the first one gives it the column `referralCount`.
@@ -50,7 +50,8 @@ const moveMemberSettings = (
             json_remove(COALESCE(NULLIF(memberSettings, ''), '{}'), ${emptied.map((setting) => `'$.${setting}'`).join(', ')})`),
       )
     } catch (error) {
-      // After a failure, the settings stay in the JSON of the member's row, and the member gets the defaults.
+      if (canSucceedLater(error)) throw error
+      // After any other failure, the settings stay in the JSON of the member's row, and the member gets the defaults.
       console.error(`migrating data: ${what} member settings - `, error)
     }
   },

@@ -24,6 +24,12 @@ export interface Migration {
   up(connection: DbConnection, progress: (text: string) => void): Promise<void>
 }
 
+/**
+ * Whether a migration that has failed with this error can succeed at the next start, because a full disk or a program that locked the
+ * database was the cause. Then it must not be recorded.
+ */
+export const canSucceedLater = (error: any) => /^SQLITE_(BUSY|CANTOPEN|FULL|IOERR|NOMEM|READONLY)/.test(error?.code)
+
 /** Creates a migration that runs these SQL statements in one transaction, so that it can run again after a failure. */
 export const statements = (timestamp: number, name: string, ...sql: string[]): Migration => ({
   kind: MigrationKind.Both,

@@ -264,6 +264,7 @@ const rowsOf = (db: Database.Database, tables: Tables) =>
 /** Copies of the test's database: one as it was before each of the tested migrations, and one after all of them. */
 const stages = new Map<string, Buffer>()
 beforeAll(async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
   const { db, connection } = open()
   db.exec(startingSchema)
   for (const migration of await new MigrationRunner(migrations, importMigrations(services), log).pendingMigrations(connection)) {
@@ -278,6 +279,34 @@ test.each(Object.entries(cases))('The migration %s converts existing rows', asyn
   insert(db, before)
   await migrations.find((migration) => migration.name === name)!.up(connection, () => {})
   expect(rowsOf(db, after)).toEqual(after)
+})
+
+test.each([
+  ['MigrateAvSettings', 'transaction'],
+  ['WorkoutTableRework', 'transaction'],
+  ['ImportDeviceData_Import', 'executeStatement'],
+] as const)('The migration %s, which tolerates odd rows, fails while another program locks the database', async (name, write) => {
+  const { db, connection } = open(stages.get(name) ?? stages.get('newest'))
+  const migration = [...migrations, ...importMigrations(services)].find((migration) => migration.name === name)!
+  db.exec(`CREATE TABLE Legacy_Device (MemberId, DeviceId, Paired, LastConnected, CustomName, ReportedName);
+    INSERT INTO Workout (id, memberId) VALUES (1, 1)`)
+  await migration.up(connection, () => {})
+  const locked = { code: 'SQLITE_BUSY' }
+  vi.spyOn(connection, write).mockRejectedValueOnce(locked)
+  await expect(migration.up(connection, () => {})).rejects.toBe(locked)
+})
+
+test('Names of an older edition are imported once, even if the application is killed meanwhile', async () => {
+  const { db, connection } = open(stages.get('newest'))
+  db.exec(`CREATE TABLE Legacy_Device (MemberId, DeviceId, Paired, LastConnected, CustomName, ReportedName);
+    INSERT INTO Legacy_Device VALUES (7, 'a', 1, NULL, 'Mine', 'Trainer')`)
+  const runner = new MigrationRunner([], importMigrations(services), log)
+  await runner.createMigrationsTableIfNotExists(connection)
+  db.exec("CREATE TRIGGER killed BEFORE INSERT ON Migration BEGIN SELECT RAISE(ABORT, 'killed'); END")
+  await runner.executePendingMigrations(connection)
+  db.exec('DROP TRIGGER killed')
+  await runner.executePendingMigrations(connection)
+  expect(rowsOf(db, { 'DeviceName(name)': [] })).toEqual({ 'DeviceName(name)': [{ name: 'Mine' }] })
 })
 
 test('Activities follow their ride, and keep values of the web service when the ride is saved again', () => {

@@ -2,7 +2,7 @@ import { describeError } from '../../core/logging/errors'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
 import { SimpleEmitter } from '../../core/simple-emitter'
 import type { DbConnection } from '../connection'
-import { type Migration, MigrationKind } from './migration'
+import { canSucceedLater, type Migration, MigrationKind } from './migration'
 
 export interface ExecutedMigration {
   id: number
@@ -64,8 +64,8 @@ export class MigrationRunner {
   }
 
   /**
-   * Runs all migrations that the database still needs. Never throws: a failed migration is logged and tried again at the next start, and
-   * the next one runs.
+   * Runs all migrations that the database still needs. A failed migration is logged and tried again at the next start, and the next one
+   * runs. Throws only if the file can't be written now, for example on a full disk: a later migration might then run before an earlier one.
    */
   async executePendingMigrations(connection: DbConnection, onlyBoth = false): Promise<void> {
     try {
@@ -74,6 +74,7 @@ export class MigrationRunner {
       for (const migration of pending) await this.#execute(migration, connection)
     } catch (error) {
       this.#complain(`Error in executePendingMigrations: ${describeError(error)}`)
+      if (canSucceedLater(error)) throw error
     }
   }
 
@@ -89,6 +90,7 @@ export class MigrationRunner {
       this.#say(`${name} completed.`)
     } catch (error) {
       this.#complain(`Migration: ${name} - Error: ${describeError(error)}`)
+      if (canSucceedLater(error)) throw error
     }
   }
 

@@ -1,5 +1,5 @@
 import { intervalLengthClasses } from '../../domain/workouts/workout-text'
-import { addColumns, addMissingColumns, type Migration, MigrationKind, rebuild, statements } from './migration'
+import { addColumns, addMissingColumns, canSucceedLater, type Migration, MigrationKind, rebuild, statements } from './migration'
 
 const firstWorkoutColumns = `
   id INTEGER NOT NULL, memberId INTEGER, averageFtpPercent FLOAT, clientSupportLevel INTEGER, coursePoints VARCHAR, created BIGINT,
@@ -54,7 +54,8 @@ const intervalLengths: Migration = {
         })
         await connection.transaction((transaction) => transaction.executeStatements(updates))
       } catch (error) {
-        // After a failure, these workouts can't be filtered by the length of their intervals until the sync has fetched them again.
+        if (canSucceedLater(error)) throw error
+        // After any other failure, these workouts can't be filtered by the length of their intervals until the sync fetches them again.
         console.error('migrating data: migrateWorkoutData - ', error)
       }
     }
