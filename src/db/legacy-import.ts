@@ -65,7 +65,8 @@ const favorites: Step = {
   migrate(container) {
     const older = 'FROM older.MemberWorkout WHERE IsFavorite = 1'
     container.exec(`INSERT OR IGNORE INTO main.WorkoutFavorite (memberId, workoutId, isFavorite) SELECT MemberId, WorkoutId, 1 ${older}`)
-    return container.prepare(`INSERT INTO main.MemberWorkout (memberId, workoutId) SELECT MemberId, WorkoutId ${older}`).run().changes
+    return container.prepare(`INSERT OR IGNORE INTO main.MemberWorkout (memberId, workoutId) SELECT MemberId, WorkoutId ${older}`).run()
+      .changes
   },
 }
 
@@ -130,7 +131,7 @@ export const importDeviceData = (reports: ImportReports): Migration => ({
 
 /** Returns SQL that inserts one row for each member and device, unless the table already has one. */
 const oncePerDevice = (table: string, columns: string, values: string, from: string, where = 'TRUE') => `
-  INSERT INTO ${table} (memberId, deviceId, ${columns}) SELECT device.MemberId, device.DeviceId, ${values} FROM ${from}
+  INSERT OR IGNORE INTO ${table} (memberId, deviceId, ${columns}) SELECT device.MemberId, device.DeviceId, ${values} FROM ${from}
   WHERE ${where} AND NOT EXISTS (SELECT 1 FROM ${table} own WHERE own.memberId = device.MemberId AND own.deviceId = device.DeviceId)
   GROUP BY device.MemberId, device.DeviceId`
 
@@ -187,7 +188,7 @@ const parts: { part: string; needs?: string; sql: string }[] = [
   {
     part: 'import-DeviceCalibration',
     needs: 'Legacy_Calibration',
-    sql: `INSERT INTO DeviceCalibration (deviceId, memberId, autoZeroStatus, offset, temperature, durationInSeconds, createdTime)
+    sql: `INSERT OR IGNORE INTO DeviceCalibration (deviceId, memberId, autoZeroStatus, offset, temperature, durationInSeconds, createdTime)
       SELECT device.DeviceId, device.MemberId, AutoZeroStatus, Offset, Temperature, Time, Updated
       FROM ${withTable('Legacy_Calibration', 'calibration')}`,
   },
@@ -203,7 +204,7 @@ const parts: { part: string; needs?: string; sql: string }[] = [
   },
   {
     part: 'import-DeviceName',
-    sql: `INSERT INTO DeviceName (memberId, deviceId, name, userSpecifiedName, deviceName, deviceNamePriority)
+    sql: `INSERT OR IGNORE INTO DeviceName (memberId, deviceId, name, userSpecifiedName, deviceName, deviceNamePriority)
       SELECT MemberId, DeviceId, CustomName, CustomName, ReportedName, 0 FROM Legacy_Device
       WHERE CustomName IS NOT NULL AND ReportedName IS NOT NULL AND ${isOwnName}`,
   },

@@ -83,17 +83,17 @@ test('Favourites and devices of an older edition are imported once', async () =>
   const db = new Database(join(older, 'container.sqlite'))
   db.exec(`
     CREATE TABLE "MemberWorkout" ("MemberId" INTEGER, "WorkoutId" INTEGER, "IsFavorite" INTEGER);
-    INSERT INTO MemberWorkout VALUES (7, 2101, 1), (7, 2102, 0);
+    INSERT INTO MemberWorkout VALUES (7, 2101, 1), (7, 2102, 0), (NULL, 2103, 1);
     CREATE TABLE "Device" ("Id" INTEGER PRIMARY KEY, "MemberId" INTEGER, "DeviceId" TEXT, "Paired" INTEGER, "LastConnected" INTEGER,
       "CustomName" TEXT, "ReportedName" TEXT);
     INSERT INTO Device VALUES (1, 7, 'a', 1, 638460576000000001, 'Trainer', 'Trainer'), (2, 7, 'b', 1, NULL, 'Trainer 2', 'Trainer'),
       (3, 7, 'c', 0, NULL, 'Trainer #2', 'Trainer'), (4, 7, 'd', 0, NULL, 'Trainer Pro', 'Trainer'), (5, 7, 'e', 0, NULL, 'Mine', 'Trainer'),
-      (6, 7, 'f', 0, NULL, NULL, 'Trainer');
+      (6, 7, 'f', 0, NULL, NULL, 'Trainer'), (7, 7, NULL, 0, NULL, 'Lost', 'Trainer');
     CREATE TABLE "TrainerSettings" ("MemberId" INTEGER, "DeviceId" INTEGER, "Mode" TEXT, "PowerMatch" INTEGER, "Offset" INTEGER);
     INSERT INTO TrainerSettings VALUES (7, 1, 'resistance:0.4', NULL, NULL), (7, 2, 'Standard:3', 2, 15), (7, 3, 'Resistance:abc', 0, 1);
     CREATE TABLE "Calibration" ("MemberId" INTEGER, "DeviceId" INTEGER, "AutoZeroStatus" INTEGER, "Offset" REAL, "Temperature" REAL,
       "Time" REAL, "Updated" INTEGER);
-    INSERT INTO Calibration VALUES (7, 1, 1, 10, 20, 8.5, 638460576000000000);`)
+    INSERT INTO Calibration VALUES (7, 1, 1, 10, 20, 8.5, 638460576000000000), (7, 1, 1, 10, 20, 8.5, NULL);`)
   db.close()
 
   const imported = () =>

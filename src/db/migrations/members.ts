@@ -23,7 +23,7 @@ const sources = { genderId: 'NULL', updated: 'updated - 1000' }
 
 /**
  * Creates a migration that moves settings from the JSON in a member's row to rows of their own. `path` is their place in the JSON, and
- * `ids` is the prefix of the new ids. Settings that are false, 0, null or empty are dropped.
+ * `ids` is the prefix of the new ids. Settings that are false, 0, null or empty are dropped. Existing rows are kept, because they're newer.
  */
 const moveMemberSettings = (
   timestamp: number,
@@ -42,7 +42,7 @@ const moveMemberSettings = (
     try {
       await connection.transaction((transaction) =>
         transaction.executeSql(`
-          INSERT INTO MemberSetting (id, memberId, value, updated)
+          INSERT OR IGNORE INTO MemberSetting (id, memberId, value, updated)
             SELECT '${ids}' || setting.key, Member.id, Member.memberSettings -> setting.fullkey, Member.updated
             FROM Member, json_each(NULLIF(Member.memberSettings, ''), '${path}') AS setting
             WHERE setting.key IN (${keys}) AND setting.type NOT IN ('null', 'false') AND setting.value NOT IN (0, '');
@@ -118,7 +118,7 @@ export const memberMigrations = [
   statements(
     1642119162989,
     'MoveShowWelcomeToMemberSettings',
-    `INSERT INTO MemberSetting (id, isSynchronized, memberId, updated, value)
+    `INSERT OR IGNORE INTO MemberSetting (id, isSynchronized, memberId, updated, value)
        SELECT 'previouslyShownWelcome', 1, SUBSTR(id, LENGTH('previously-shown-welcome-') + 1, 10),
          (UNIXEPOCH() + 62135596800) * 10000000, 'true'
        FROM GlobalSetting WHERE ${shownWelcome}`,

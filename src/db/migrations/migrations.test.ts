@@ -63,11 +63,16 @@ const cases: Record<string, { before: Tables; after: Tables }> = {
     },
   },
   MigrateAvSettings: {
-    before: member(7, {
-      memberSettings: '{"audioInputId":"default","noiseGateEnabled":false,"audioOutputVolume":0.5,"videoInputId":"","kept":{"a":1}}',
-    }),
+    before: {
+      ...member(7, {
+        memberSettings:
+          '{"audioInputId":"default","audioInputVolume":1,"noiseGateEnabled":false,"audioOutputVolume":0.5,"videoInputId":"","kept":{"a":1}}',
+      }),
+      MemberSetting: [{ id: 'audioInputVolume', memberId: 7, updated: 6000, value: '0.7' }],
+    },
     after: {
       MemberSetting: [
+        { id: 'audioInputVolume', isSynchronized: 0, memberId: 7, updated: 6000, value: '0.7' },
         { id: 'audioInputId', isSynchronized: 0, memberId: 7, updated: 5000, value: '"default"' },
         { id: 'audioOutputVolume', isSynchronized: 0, memberId: 7, updated: 5000, value: '0.5' },
       ],
@@ -97,11 +102,14 @@ const cases: Record<string, { before: Tables; after: Tables }> = {
     before: {
       GlobalSetting: [
         { id: 'previously-shown-welcome-12345', value: 'x' },
+        { id: 'previously-shown-welcome-7', value: 'x' },
         { id: 'other', value: 'y' },
       ],
+      MemberSetting: [{ id: 'previouslyShownWelcome', isSynchronized: 1, memberId: 7, value: 'true' }],
     },
     after: {
       'MemberSetting(id, isSynchronized, memberId, value)': [
+        { id: 'previouslyShownWelcome', isSynchronized: 1, memberId: 7, value: 'true' },
         { id: 'previouslyShownWelcome', isSynchronized: 1, memberId: 12345, value: 'true' },
       ],
       GlobalSetting: [{ id: 'other', value: 'y' }],
@@ -119,7 +127,9 @@ const cases: Record<string, { before: Tables; after: Tables }> = {
     },
   },
   DropWorkoutZoneColumns: {
-    before: { Workout: [{ id: 9, memberId: 1, isSprint: 1, workoutAlternateDescription: 'other', progressionLevel: 2.5, tss: 50 }] },
+    before: {
+      Workout: [{ id: 8 }, { id: 9, memberId: 1, isSprint: 1, workoutAlternateDescription: 'other', progressionLevel: 2.5, tss: 50 }],
+    },
     after: { Workout: [{ id: 9, memberId: 1, alternateDescription: 'other', progressionLevel: 2.5, tss: 50 }] },
   },
   AddWorkoutFavoriteTable: {

@@ -132,6 +132,7 @@ export const workoutMigrations: Migration[] = [
        outsideEquivalentId INTEGER, profileId INTEGER, progressionId INTEGER, progressionLevel FLOAT, tss FLOAT, type INTEGER,
        updated BIGINT, PRIMARY KEY (id)`,
       { alternateDescription: 'workoutAlternateDescription' },
+      'WHERE memberId IS NOT NULL',
     ),
     'CREATE INDEX idx_Workout_MemberIdName ON Workout (memberId, name)',
     'CREATE INDEX idx_Workout_NameType ON Workout (name, type)',
