@@ -151,12 +151,12 @@ test.each([
   expect(push).not.toHaveBeenCalled()
 })
 
-test('Before the first sync of this version, the profile that was changed last wins as a whole', async () => {
+test('Before the first sync of this version, the profile that was changed last wins, except for fields that it lacks', async () => {
   await settings.removeKey(id, GlobalSettingKey.LastProfileSync)
-  await here({ firstName: 'Joe', updated: ago(5) })
-  await atService({ isSoundMuted: true, updated: ago(9) })
+  await here({ firstName: 'Joe', locale: null, updated: ago(5) })
+  await atService({ isSoundMuted: true, locale: Locale.German, updated: ago(9) })
   await sync()
-  expect(await profile()).toMatchObject({ firstName: 'Joe', isSoundMuted: false })
+  expect(await profile()).toMatchObject({ firstName: 'Joe', isSoundMuted: false, locale: Locale.German })
 })
 
 test.each<[string, Partial<MemberRow>, Partial<MemberRow>, SwitchChange, Partial<MemberRow>]>([

@@ -140,7 +140,10 @@ export class MemberSyncService {
 
   async #takeNewer(ours: MemberRow, theirs: SyncedMember, document: MemberDocument): Promise<MemberRow> {
     const { ftp, ftpUpdated, weightKg, weightUpdated, roles } = theirs
+    // After an update from an earlier release, fields that it didn't have are null here. They must not be deleted at the web service.
+    const missing = Object.entries(theirs).filter(([field, value]) => value !== null && ours[field as keyof SyncedMember] === null)
     const taken: Partial<MemberRow> = {
+      ...Object.fromEntries(missing),
       ...(counts(ftpUpdated, ours.ftpUpdated, ftp !== ours.ftp) && { ftp, ftpUpdated }),
       ...(counts(weightUpdated, ours.weightUpdated, weightKg !== ours.weightKg) && { weightKg, weightUpdated }),
       ...(!areSame(roles, ours.roles) && { roles }),
