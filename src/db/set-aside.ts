@@ -11,7 +11,8 @@ interface Exchange {
   isWanted(directory: string): boolean
 }
 
-const nextOf = (directory: string) => `${directory}.next`
+/** Returns the path of the directory that is prepared to replace the data directory. */
+export const nextOf = (directory: string) => `${directory}.next`
 
 /**
  * Replaces the data directory by an empty one, or by one that was kept earlier if `isWanted` accepts it. The present directory is kept,
