@@ -111,7 +111,7 @@ test('a write resolves when the trainer has accepted it and rejects when it has 
   expect(strap.connectionState).toBe(Connected)
 })
 
-test('a request is only completed by its own answer', async () => {
+test('a request is only completed by its own answer, for which a device may need 9 s after it has connected', async () => {
   const asked: string[] = []
   const dongle = new BluegigaTransceiver(clock, log)
   dongle.open({ send: async (data) => void asked.push(toHexString(data as Uint8Array)), close() {} })
@@ -128,10 +128,13 @@ test('a request is only completed by its own answer', async () => {
   ]
   for (const packet of others) dongle.take(bytes(packet))
   await new Promise(setImmediate)
+  clock.pass(9000)
+  await new Promise(setImmediate)
   expect({ readCallsCount: read.mock.calls.length, askedCount: asked.length }).toEqual({ readCallsCount: 0, askedCount: 1 })
   dongle.take(bytes('80 06 04 05 00 07 00 00 01 55'))
   await expect.poll(() => asked.slice(1)).toEqual(['00 05 04 05 00 09 00 01 05'])
   expect(read).toHaveBeenCalled()
+  clock.pass(9000)
   dongle.take(bytes('00 03 04 05 00 81 01'))
   await expect(write).rejects.toThrow('refused (0x0181)')
 })

@@ -11,10 +11,10 @@ const notificationsOn = Uint8Array.of(1, 0)
 const indicationsOn = Uint8Array.of(2, 0)
 
 /**
- * Time limit in milliseconds for listing a device's attributes (services and values). A device that saves its battery
- * answers about twice a second, with a few attributes each time.
+ * Time limit in milliseconds for a request to a device. Some devices need many seconds for their first answers after
+ * they have connected, and the dongle refuses further requests to a device until it has answered.
  */
-const listMs = 20_000
+const deviceAnswerMs = 20_000
 
 /** Types of received values. */
 const valueType = { read: 0, readByType: 3 }
@@ -63,10 +63,10 @@ export class BluegigaLink {
 
   async discover(): Promise<FoundCharacteristic[]> {
     const all = { connection: this.connection, start: 1, end: 0xffff }
-    const attributes = await this.dongle.ask('ATTClient.FindInformation', all, this.#isDone(), listMs)
-    const groups = await this.dongle.ask('ATTClient.ReadByGroupType', { ...all, uuid: primaryService }, this.#isDone(), listMs)
+    const attributes = await this.dongle.ask('ATTClient.FindInformation', all, this.#isDone(), deviceAnswerMs)
+    const groups = await this.dongle.ask('ATTClient.ReadByGroupType', { ...all, uuid: primaryService }, this.#isDone(), deviceAnswerMs)
     const values = { ...all, uuid: characteristicDeclaration }
-    const declarations = await this.dongle.ask('ATTClient.ReadByType', values, this.#isDone(), listMs)
+    const declarations = await this.dongle.ask('ATTClient.ReadByType', values, this.#isDone(), deviceAnswerMs)
 
     const configHandles = this.#own(attributes).flatMap(({ name, fields }) =>
       name === 'ATTClient.FindInformationFound' && uuidOf(fields.uuid) === configuration ? [fields.chrhandle] : [],
@@ -86,11 +86,11 @@ export class BluegigaLink {
 
   /** Requests a value from the device. It arrives through the `value` event. */
   async read(chrhandle: number) {
-    await this.dongle.ask('ATTClient.ReadByHandle', { connection: this.connection, chrhandle }, this.#isDone(chrhandle))
+    await this.dongle.ask('ATTClient.ReadByHandle', { connection: this.connection, chrhandle }, this.#isDone(chrhandle), deviceAnswerMs)
   }
 
   async write(atthandle: number, data: Uint8Array) {
-    await this.dongle.ask('ATTClient.AttributeWrite', { connection: this.connection, atthandle, data }, this.#isDone())
+    await this.dongle.ask('ATTClient.AttributeWrite', { connection: this.connection, atthandle, data }, this.#isDone(), deviceAnswerMs)
   }
 
   /**
