@@ -86,18 +86,20 @@ export class BluegigaAntenna {
       }
       this.#awaited = { device: toHexString(address), linked }
     })
+    let connection: number | undefined
     try {
       // Ask for an exchange of data with the device every 30 to 450 ms, and count the connection as lost after 2 s without any.
       const timing = { conn_interval_min: 24, conn_interval_max: 360, timeout: 200, latency: 0 }
       await this.dongle.ask('GAP.ConnectDirect', { address, addr_type: addressType, ...timing })
-      this.#isScanning = false
-      const connection = await link
-      if (connection === undefined) await this.dongle.ask('GAP.EndProcedure', {}).catch(() => {})
+      connection = await link
       return connection
     } finally {
       stop()
       signal.removeEventListener('abort', giveUp)
       this.#awaited = undefined
+      // End the attempt also if the dongle hasn't answered in time, as it may still wait for the device.
+      if (connection === undefined) await this.dongle.ask('GAP.EndProcedure', {}).catch(() => {})
+      this.#isScanning = false
       await this.#scanAsWanted().catch((error) => this.log.log(`The search can't go on: ${describeErrorMessage(error)}`))
     }
   }

@@ -11,6 +11,7 @@ import { toHexString } from '../../protocols/bytes'
 import { ConnectionState } from '../../states'
 import { findDevice, reaches } from '../test-devices'
 import { readAdvertisement } from './advertisement'
+import { BluegigaAntenna } from './antenna'
 import { needsDongle } from './choice'
 import { BluegigaConnector } from './connector'
 import { BluegigaLink } from './link'
@@ -153,6 +154,27 @@ test('an unreachable device does not block others, and its attempt ends after 20
   await reaches(strap, Disconnected)
   // The dongle searches again.
   await expect.poll(() => sent.findLast((packet) => /^00 .. 06/.test(packet))).toBe('00 01 06 02 01')
+})
+
+test('the search goes on when the dongle has not answered a command to connect in time', async () => {
+  const asked: string[] = []
+  const dongle = new BluegigaTransceiver(clock, log)
+  const search = '06 02'
+  const connect = '06 03'
+  const end = '06 04'
+  const send = async (data: string | Uint8Array) => {
+    const command = toHexString(data as Uint8Array).slice(6, 11)
+    asked.push(command)
+    if (command !== connect) dongle.take(bytes(`00 02 ${command} 00 00`))
+  }
+  dongle.open({ send, close() {} })
+  const antenna = new BluegigaAntenna(dongle, clock, log)
+  await antenna.scan(true)
+  const connected = antenna.connect({ address: bytes('01 12 00 00 00 c0'), addressType: 1 }, new AbortController().signal)
+  await expect.poll(() => asked.at(-1)).toBe(connect)
+  clock.pass(5000)
+  await expect(connected).rejects.toThrow('did not answer')
+  expect(asked).toEqual([search, connect, end, search])
 })
 
 test('devices are lost when the dongle is removed, and found again when it is back', async () => {
