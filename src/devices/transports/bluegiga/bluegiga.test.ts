@@ -177,6 +177,16 @@ test('the search goes on when the dongle has not answered a command to connect i
   expect(asked).toEqual([search, connect, end, search])
 })
 
+test('the dongle is opened when its port appears a moment after it was plugged in', async () => {
+  simulation.tell('off', 'bluetooth')
+  await expect.poll(() => connector.isAvailable).toBe(false)
+  await bus.publish({ type: MessageType.UsbDeviceAttached })
+  await expect.poll(() => log.log).toHaveBeenLastCalledWith('Bluegiga ERROR opening BG: no dongle is plugged in')
+  simulation.tell('on', 'bluetooth')
+  clock.pass(3000)
+  await expect.poll(() => connector.isAvailable).toBe(true)
+})
+
 test('devices are lost when the dongle is removed, and found again when it is back', async () => {
   const strap = await find('Strap')
   await strap.connectAndObserve()
