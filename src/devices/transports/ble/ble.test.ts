@@ -142,6 +142,14 @@ test('a device that has a service twice connects', async () => {
   await expect.poll(() => strap.characteristicNotification?.characteristic.uuid).toBe(heartRate)
 })
 
+test('a device is disconnected if Windows answers an earlier request after it has connected, as its values would be lost', async () => {
+  const strap = await find('Strap')
+  await strap.connectAndObserve()
+  await reaches(strap, Connected)
+  adapter.emit('servicesDiscover', 'c00000001201', ['180d'])
+  await reaches(strap, Disconnected)
+})
+
 test('a write resolves when the trainer has accepted it, and rejects when it has not', async () => {
   const trainer = await find('Trainer')
   const write = (bytes: number[]) => trainer.writeCharacteristicWithResponse('', controlPoint, Uint8Array.from(bytes))
