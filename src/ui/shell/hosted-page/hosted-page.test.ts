@@ -102,7 +102,7 @@ test('When the page signs the member out during a ride, that happens after the r
   expect(signOuts).toBe(1)
 })
 
-test("A page that fails to load is retried a few times, while it's wanted and the computer is online", async () => {
+test("A page that fails to load is retried until it's there, while it's wanted and the computer is online", async () => {
   await service.init()
   await service.attachWebView('career', '')
   asked.length = 0
@@ -112,12 +112,12 @@ test("A page that fails to load is retried a few times, while it's wanted and th
     clock.pass(16_000)
     return asked.length
   }
-  for (let tries = 1; tries <= 5; tries++) expect(await fail()).toBe(tries)
-  expect([await fail(), asked[4]]).toEqual([5, { msg: 'page-change', page: 'career', search: '' }])
+  for (let tries = 1; tries <= 7; tries++) expect(await fail()).toBe(tries)
+  expect(asked[6]).toEqual({ msg: 'page-change', page: 'career', search: '' })
   service.changePage('plans')
-  expect(await fail()).toBe(7)
+  expect(await fail()).toBe(9)
   await tell({ msg: 'is-attached', value: true })
-  expect(await fail()).toBe(7)
+  expect(await fail()).toBe(9)
 })
 
 test.each<[WorkoutToLoad, string]>([
