@@ -23,7 +23,7 @@ const Shown = ({ roles, ...comparison }: Partial<RpeAdaptation['comparison']> & 
   return (
     <WithCards roles={roles}>
       <Modal isShown>
-        <RpeAdaptationModal store={store} onClose={() => {}} />
+        <RpeAdaptationModal store={store} onAnswer={() => {}} onClose={() => {}} />
       </Modal>
     </WithCards>
   )

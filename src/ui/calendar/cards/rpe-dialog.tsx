@@ -29,17 +29,19 @@ type Store = Pick<PlanAdaptationsStore, 'acceptRpeAdaptation' | 'dismissRpeAdapt
  * Opens a dialog that shows a planned workout beside the one with which the web service proposes to replace it. If the member closes it
  * while offline, the change is proposed again later.
  */
-export function openRpeDialog(modals: Pick<ModalStore, 'closeModal' | 'openModal'>, store: Store, online: Pick<OnlineService, 'isOnline'>) {
+export function openRpeDialog(modals: Pick<ModalStore, 'openModal'>, store: Store, online: Pick<OnlineService, 'isOnline'>) {
   const { rpeAdaptationData: data } = store
+  let isAnswered = false
+  const onAnswer = () => void (isAnswered = true)
   const onClose = () => {
-    modals.closeModal()
+    close()
     store.resetStatus()
   }
   const onDismiss = () => {
-    if (data && online.isOnline) void store.dismissRpeAdaptation(data)
+    if (data && online.isOnline && !isAnswered) void store.dismissRpeAdaptation(data)
     onClose()
   }
-  modals.openModal({ component: RpeAdaptationModal, componentProps: { store, onClose }, onDismiss })
+  const close = modals.openModal({ component: RpeAdaptationModal, componentProps: { store, onAnswer, onClose }, onDismiss })
 }
 
 const { Success, InvalidFtp } = ComparisonStatus
@@ -52,7 +54,14 @@ function stateOf({ status, relativeComparison }: RpeAdaptation['comparison']): A
   return relativeComparison === RelativeComparison.Close ? NewSuggestionCloseEnough : NewSuggestion
 }
 
-export const RpeAdaptationModal = observer(function RpeAdaptationModal({ store, onClose }: { store: Store; onClose: () => void }) {
+interface RpeAdaptationModalProps {
+  store: Store
+  /** Called when the member has pressed a button, before their answer is sent. */
+  onAnswer: () => void
+  onClose: () => void
+}
+
+export const RpeAdaptationModal = observer(function RpeAdaptationModal({ store, onAnswer, onClose }: RpeAdaptationModalProps) {
   const [isBusy, setBusy] = useState(false)
   // The dialog keeps its own copy of the proposed change, because `PlanAdaptationsStore` clears the change once the member has accepted or
   // dismissed it. The dialog is still open then.
@@ -65,6 +74,7 @@ export const RpeAdaptationModal = observer(function RpeAdaptationModal({ store, 
   const { headline, explanation } = textsOf({ state, percentImprovement, originalWorkout: fromActivity, idealWorkout: toActivity })
   const finish = async (action: () => Promise<void>) => {
     setBusy(true)
+    onAnswer()
     await action()
     onClose()
   }

@@ -50,6 +50,18 @@ test('a click keeps a workout that would be deleted, and the plan is adapted; af
   expect(published.slice(0, 2)).toEqual(['AcceptAdaptations', 'AcceptAdaptationsRedDay'])
 })
 
+test('a dialog that was opened while the plan is adapted stays open', async () => {
+  const { modals, store, press } = await show()
+  let end = (_: boolean) => {}
+  store.acceptAdaptations.mockReturnValueOnce(new Promise((resolve) => (end = resolve)))
+  await press('Accept Adaptations')
+  await userEvent.keyboard('{Escape}')
+  modals.openModal({ basicModalProps: { title: 'Next' } })
+  end(true)
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(modals.isShown).toBe(true)
+})
+
 test('the member can skip the proposal', async () => {
   const { modals, store, published, press } = await show()
   await press('Skip These Adaptations')

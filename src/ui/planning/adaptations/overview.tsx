@@ -7,7 +7,7 @@ import { translate } from '../../../members/locale/catalog'
 import { DayStatusService } from '../../../planning/coaching/day-status'
 import { kitElement } from '../../kit/kit-element'
 import { BasicModalContent, ModalButton, ModalTertiaryButton, ModalTitle } from '../../kit/modal/modal-content'
-import type { ModalConfig, ModalStore } from '../../kit/modal/modal-store'
+import type { ModalStore } from '../../kit/modal/modal-store'
 import { Paragraph } from '../../kit/text'
 import { paletteColorForMode } from '../../kit/tokens'
 import { ScreenServicesContext } from '../../kit/window-frame/screen-services'
@@ -20,13 +20,12 @@ import { messages } from './messages'
 import { AdaptationsStatus, PlanAdaptationsStore } from './store'
 
 /** Opens a dialog with all changes that the web service proposes for the member's training plan. */
-export function openAdaptationOverview(modals: ModalStore) {
-  const componentProps: AdaptationOverviewProps = {
-    close: modals.closeModal,
-    handleError: () => modals.openModal({ ...config, showCloseIcon: false }),
-  }
-  const config: ModalConfig = { component: AdaptationOverview, componentProps }
-  modals.openModal(config)
+export function openAdaptationOverview(modals: ModalStore, showCloseIcon = true) {
+  const close = modals.openModal<AdaptationOverviewProps>({
+    component: AdaptationOverview,
+    componentProps: { close: () => close(), handleError: () => openAdaptationOverview(modals, false) },
+    showCloseIcon,
+  })
 }
 
 interface AdaptationOverviewProps {
