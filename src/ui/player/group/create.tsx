@@ -1,11 +1,13 @@
 import { observer } from 'mobx-react-lite'
-import { useState } from 'react'
+import { use, useState } from 'react'
 import { GroupWorkoutViewModel } from '../../../groupride/group-workout'
 import { translate } from '../../../members/locale/catalog'
 import { MemberService } from '../../../members/member-service'
 import { Button } from '../../kit/buttons'
 import { ModalStore } from '../../kit/modal/modal-store'
 import { Tooltip } from '../../kit/tooltip'
+import { matchPath, RouteHistoryContext } from '../../kit/window-frame/routes'
+import { playerPath } from '../../shell/addresses'
 import { useService } from '../../shell/use-view-model'
 import { AgeVerificationModal, NotOldEnoughModal } from './age'
 import { GroupWorkoutCodeModal } from './code-modal'
@@ -26,6 +28,7 @@ export const CreateGroupWorkoutButton = observer(({ workoutId, isDisabled, isSup
   const rooms = useService(GroupWorkoutViewModel)
   const members = useService(MemberService)
   const modals = useService(ModalStore)
+  const route = use(RouteHistoryContext)
   const [isCreating, setCreating] = useState(false)
   const [error, setError] = useState<string>()
   const create = async () => {
@@ -33,7 +36,9 @@ export const CreateGroupWorkoutButton = observer(({ workoutId, isDisabled, isSup
     const { roomId: code, error } = await rooms.createGroupWorkout(workoutId!)
     setCreating(false)
     setError(error)
-    if (code) modals.openModal({ component: GroupWorkoutCodeModal, componentProps: { code } })
+    // If the member has started a ride meanwhile, the dialog would cover it.
+    const isRiding = matchPath(route.location.pathname, playerPath) !== undefined
+    if (code && !isRiding) modals.openModal({ component: GroupWorkoutCodeModal, componentProps: { code } })
   }
   const askAge = () => {
     const onSuccess = () => {
