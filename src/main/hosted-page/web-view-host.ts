@@ -51,6 +51,8 @@ export class WebViewHost {
   #hasCrashed = false
   #page: EmbeddedPage = 'blank'
   #search: string | undefined
+  /** How often the member has chosen a page or left all of them. Only the last choice counts once the hosted page has loaded. */
+  #choices = 0
 
   constructor(
     private readonly window: MainWindow,
@@ -114,6 +116,7 @@ export class WebViewHost {
         return this.#attach(command)
       case 'detach':
         this.#setAttached(false)
+        this.#choices++
         await this.#navigate('blank')
         return 'detached'
       case 'invalidate':
@@ -126,8 +129,7 @@ export class WebViewHost {
         this.log.log('page-change: navigating', command.page, command.search)
         // A hosted page that crashes twice isn't loaded again. The count starts anew when the member opens another page.
         this.#hasCrashed = false
-        await this.#ensurePage()
-        await this.#navigate(command.page, command.search)
+        await this.#open(command.page, command.search)
         this.#tellAttached()
         return undefined
       case 'dismiss-drawers':
@@ -148,20 +150,27 @@ export class WebViewHost {
   async #attach({ page, search }: { page: EmbeddedPage; search?: string }) {
     this.log.log('attach: starting', { hasPage: this.#hasPage, page, search })
     this.#isWanted = true
-    await this.#ensurePage()
+    await this.#open(page, search)
     if (!this.#hasPage) {
       this.log.log('attach: failed, there is no page', describeError(this.#error))
       return 'error-attaching'
     }
     // If the member has left the hosted page while it was loading, it isn't shown.
-    if (this.#isWanted) await this.#navigate(page, search)
     this.#setAttached(this.#isWanted)
     return 'attached'
   }
 
+  /** Opens a page of the web application, unless the member has chosen another one by the time it can be opened. */
+  async #open(page: EmbeddedPage, search?: string) {
+    const choice = ++this.#choices
+    await this.#ensurePage()
+    if (choice === this.#choices) await this.#navigate(page, search)
+  }
+
   async #ensurePage() {
-    // If the hosted page was already being loaded, the command "invalidate" may have cancelled that. So it's loaded once more.
-    await this.#loading
+    // A load that has begun before may fail, or the command "invalidate" may cancel it. Then the hosted page is loaded once more, and all
+    // commands that have waited for it wait again.
+    while (this.#loading) await this.#loading
     if (!this.#hasPage && this.#signIn?.authToken) await this.#load()
   }
 
@@ -189,8 +198,8 @@ export class WebViewHost {
   }
 
   /**
-   * Removes a hosted page that isn't ready in time, so that it's loaded again. One of its requests may never be answered, or one of its scripts
-   * is missing.
+   * Removes a hosted page that isn't ready in time, so that it's loaded again. One of its requests may never be answered, or one of its
+   * scripts is missing.
    */
   async #giveUp() {
     this.log.logWithIndexing('The hosted page is not ready in time', { page: this.#page })
