@@ -28,7 +28,10 @@ export interface HostedPageOptions {
   appInfo: object
 }
 
-/** Milliseconds within which a hosted page must report that it's ready. It's long, because a slow network takes a while to load a page. */
+/**
+ * Milliseconds within which a hosted page must report that it's ready. They double after each failure, because a page may need longer on a
+ * slow network or a busy computer.
+ */
 const loadingLimit = 60_000
 
 /** Shows the web application's pages in the main window, and passes messages between them and the window's own page. */
@@ -44,6 +47,8 @@ export class WebViewHost {
   /** Completes `#loading` when the hosted page has reported that it's ready. Pictures or scripts that it also asked for may never arrive. */
   #endLoading = () => {}
   #cancelLimit = () => {}
+  /** How often in a row the hosted page wasn't ready in time. */
+  #lateLoads = 0
   #error: unknown
   #isWanted = false
   /** Whether the hosted page has an open dialog. The dialog is hidden when the page is. */
@@ -181,7 +186,7 @@ export class WebViewHost {
       this.#hasPage = true
       this.#error = undefined
       this.#cancelLimit()
-      this.#cancelLimit = this.clock.after(loadingLimit, () => void this.#giveUp())
+      this.#cancelLimit = this.clock.after(loadingLimit * 2 ** this.#lateLoads, () => void this.#giveUp())
       const isReady = new Promise<void>((resolve) => (this.#endLoading = resolve))
       try {
         await Promise.race([isReady, this.#view.load(url, { Authorization: `Basic ${authToken}` })])
@@ -203,6 +208,7 @@ export class WebViewHost {
    */
   async #giveUp() {
     this.log.logWithIndexing('The hosted page is not ready in time', { page: this.#page })
+    this.#lateLoads++
     this.#hasPage = false
     this.#tellAttached()
     await this.#clear()
@@ -331,6 +337,7 @@ export class WebViewHost {
     this.log.log('ready: publishing ready-to-display', { ready, needsInitialPage })
     this.#tell({ msg: 'ready-to-display', ready })
     this.#error = undefined
+    this.#lateLoads = 0
     this.#cancelLimit()
     this.#endLoading()
     // Opens the page that the member has chosen. They may have done so before the web application could show it.
