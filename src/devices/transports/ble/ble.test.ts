@@ -248,10 +248,13 @@ test('a device connects again right after it was disconnected, or its connection
   await reaches(strap, Connected)
 })
 
-test('a device is disconnected if it connects long after that was cancelled, as on Windows', async () => {
+test('a device is disconnected if it connects long after that was cancelled, as on Windows, which keeps the connection a moment later', async () => {
   await find('Strap')
+  const disconnect = vi.spyOn(radios[0]!._peripherals.get('c00000001201')!, 'disconnect')
   adapter.emit('connect', 'c00000001201')
-  expect(radios[0]!._peripherals.get('c00000001201')!.state).toBe('disconnecting')
+  expect(disconnect).toHaveBeenCalledTimes(1)
+  adapter.emit('onMtu', 'c00000001201', 23)
+  expect(disconnect).toHaveBeenCalledTimes(2)
 })
 
 test('a device that connects after the window has heard late that Bluetooth was off is disconnected, so that it can be found again', async () => {
