@@ -83,10 +83,13 @@ export const syncRequests = {
     settings: ({ workoutRecordId }) => ({ entityId: workoutRecordId }),
     limit: () => 15_000,
   }),
-  /** Sends a single ride to the web service again, and fetches it from there. */
+  /**
+   * Sends a single ride to the web service again, or fetches it from there if the service has a newer one. With `isOnlyFetched` it's never
+   * sent.
+   */
   resyncRide: request(MessageType.SyncExecuteResyncRide, 'Re-sync ride', 'ResyncRideSyncAction', RideUpload, {
-    fields: (workoutRecordId: string, timeout = 15_000) => ({ workoutRecordId, timeout }),
-    settings: ({ workoutRecordId }) => ({ entityId: workoutRecordId }),
+    fields: (workoutRecordId: string, timeout = 15_000, isOnlyFetched?: boolean) => ({ workoutRecordId, timeout, isOnlyFetched }),
+    settings: ({ workoutRecordId, isOnlyFetched }) => ({ entityId: workoutRecordId, isOnlyFetched }),
     limit: ({ timeout }) => timeout,
   }),
 

@@ -277,7 +277,7 @@ interface MessageFields {
   [MessageType.SyncCompleted]: { metadata: SyncMetadata }
   [MessageType.SyncExecutePostRide]: { workoutRecordId: string; ftpChanged: boolean; waitForCompletion: boolean }
   /** `timeout` is in milliseconds. */
-  [MessageType.SyncExecuteResyncRide]: { workoutRecordId: string; timeout: number }
+  [MessageType.SyncExecuteResyncRide]: { workoutRecordId: string; timeout: number; isOnlyFetched?: boolean }
   [MessageType.SyncMember]: { timezoneUpdated: boolean }
   [MessageType.SyncMemberSetting]: { id: string }
   /** The priority of the synchronisation: -1 low, 0 normal, 1 high. */

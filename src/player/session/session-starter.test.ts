@@ -41,6 +41,7 @@ async function starter(workout: object | null = null, planned: object | null = n
     sync: {
       acquireWorkoutStart: () => new Promise<void>((resolve) => (answer = resolve)),
       releaseWorkoutStart: (_, id) => note('releases sync')(id),
+      resyncRide: async (id) => done.push(`fetches ${id}`) > 0,
     },
     preparation: { newRide: async () => world.args.initResult, resumedRide },
     builder: { build: async () => world.player },
@@ -144,10 +145,11 @@ test('starting a ride fails after a minute if the sync worker doesn’t answer',
   expect(done).toEqual(['releases sync'])
 })
 
-test('a resumed ride is released if its screen is left before it starts', async () => {
+test('a resumed ride is fetched first, and released if its screen is left before it starts', async () => {
   const { start, answer, done } = await starter()
   const starting = start({ workoutRecordId: 'ride' })
+  await new Promise(setImmediate)
   answer()
   await expect(starting).rejects.toMatchObject({ name: 'WorkoutPlayerLoadAbandonedError' })
-  expect(done).toEqual(['not in use ride', 'releases sync'])
+  expect(done).toEqual(['fetches ride', 'not in use ride', 'releases sync'])
 })

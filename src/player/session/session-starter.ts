@@ -57,7 +57,7 @@ export interface SessionServices extends Pick<ViewModelServices, 'messageBus'> {
   readonly messageBus: MessageBus
   readonly loggers: TaggedLoggerFactory
   readonly members: MemberService
-  readonly sync: Pick<SyncServiceProxy, 'acquireWorkoutStart' | 'releaseWorkoutStart'>
+  readonly sync: Pick<SyncServiceProxy, 'acquireWorkoutStart' | 'releaseWorkoutStart' | 'resyncRide'>
   readonly preparation: Pick<RidePreparation, 'newRide' | 'resumedRide'>
   readonly builder: Pick<PlayerBuilder, 'build'>
   readonly trainerModes: TrainerModeConfigurationSession
@@ -73,6 +73,9 @@ export interface SessionServices extends Pick<ViewModelServices, 'messageBus'> {
 
 /** Milliseconds to wait until the process that exchanges data with the web service has confirmed that it pauses during the ride. */
 const patience = 60_000
+
+/** Milliseconds that a rider waits at most until a ride to resume was fetched from the web service. */
+const fetchLimit = 5000
 
 /**
  * Starts a ride: loads it, creates its workout player, and returns the state that screens show. During the ride no data is exchanged with
@@ -97,6 +100,8 @@ export class WorkoutPlayerSessionStarter {
     const hold = crypto.randomUUID()
     let viewModel: WorkoutPlayerViewModel | undefined
     try {
+      // The rider may have ridden on or written notes on another device. The upload after this ride would replace that.
+      if ('workoutRecordId' in wanted) await sync.resyncRide(wanted.workoutRecordId.toLowerCase(), fetchLimit, true)
       await this.#acknowledged(sync.acquireWorkoutStart(hold), signal)
       viewModel = await this.#open(wanted, screen, signal)
       throwIfLeft(signal)

@@ -32,6 +32,8 @@ export interface SyncSettings {
   readonly httpClient: HttpClient
   /** Id of a ride or a setting, if the sync job concerns only this one. */
   readonly entityId?: string
+  /** True if the ride of this sync job may be fetched from the web service, but neither sent nor deleted. */
+  readonly isOnlyFetched?: boolean
   readonly numRetries?: number
   readonly rideIds?: readonly string[]
   readonly timezoneUpdated?: boolean

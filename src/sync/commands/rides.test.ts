@@ -186,6 +186,18 @@ test('on request a ride is sent again, unless it is incomplete, or the service h
   })
 })
 
+test('a ride that is only to be fetched arrives if it is newer at the service, and is never sent', async () => {
+  const id = ids[1]
+  const fetch = () => sync((context) => new SingleWorkoutRecordSyncCommand(context), { entityId: id, isOnlyFetched: true })
+  await syncAll()
+  await ask('POST v4/workoutrecords', { id, notes: 'from the phone' })
+  await fetch()
+  expect(await ride(id)).toMatchObject({ notes: 'from the phone' })
+  await editHere(id, 'from here')
+  await fetch()
+  expect(await notesThere(id)).toBe('from the phone')
+})
+
 test('the record of the service replaces local changes to an outside ride', async () => {
   const id = ids[3]
   await change(

@@ -101,9 +101,10 @@ export class SingleWorkoutRecordSyncCommand extends SyncCommand<WorkoutRecordRow
   }
 
   protected override async createManifest(cancelToken: CancellationToken): Promise<SyncManifest | undefined> {
-    const [ride] = await this.rows.take({ id: this.context.settings.entityId! })
+    const { entityId, isOnlyFetched } = this.context.settings
+    const [ride] = await this.rows.take({ id: entityId! })
     const change = ride && this.stateOf(ride) !== 'ignored' && (await this.#changeOf(ride, cancelToken))
-    return change ? manifestFor(ride.id, change) : undefined
+    return change && (change === 'fetch' || !isOnlyFetched) ? manifestFor(ride.id, change) : undefined
   }
 
   /** The ride is sent even if the web service seems to have it already. If it isn't complete yet, it isn't sent. */
