@@ -1,5 +1,6 @@
 import { observable, runInAction } from 'mobx'
 import { expect, test, vi } from 'vitest'
+import { SimpleEmitter } from '../../core/simple-emitter'
 import { ModalStore } from '../kit/modal/modal-store'
 import { RouteHistory } from '../kit/window-frame/route-history'
 import { ResumePrompt } from './resume-prompt'
@@ -12,10 +13,12 @@ function open(path = '/webview/calendar') {
   const route = new RouteHistory(path)
   const presented = vi.fn()
   const clear = async () => runInAction(() => void settings.set('crashedRideId', null))
+  const deleted = new SimpleEmitter<string[]>()
   const prompt = new ResumePrompt(
     { value: (key: string) => settings.get(key) as any, clearCrashedRide: clear, markCrashedRidePresented: presented },
     { current: { id: 7 } as any },
     async (id) => (id === 'gone' ? undefined : { name: 'Hill Repeats' }),
+    (listener) => deleted.subscribe(listener),
     route,
     modals,
     () => false,
@@ -27,7 +30,7 @@ function open(path = '/webview/calendar') {
     await settled()
   }
   const shown = () => modals.config?.basicModalProps
-  return { settings, modals, route, presented, offer, shown }
+  return { settings, deleted, modals, route, presented, offer, shown }
 }
 
 test('An interrupted ride is offered by its name after other dialogs have closed, and opens in the player', async () => {
@@ -46,10 +49,11 @@ test('An interrupted ride is offered by its name after other dialogs have closed
   expect({ pathname: route.location.pathname, isShown: modals.isShown }).toEqual({ pathname: '/workoutplayer/ride', isShown: false })
 })
 
-test.each(['Close', 'Escape'])("After %s the question isn't asked again", async (answer) => {
-  const { settings, modals, route, offer, shown } = open()
+test.each(['Close', 'Escape', 'a deletion of the ride'])("After %s the question isn't asked again", async (answer) => {
+  const { settings, deleted, modals, route, offer, shown } = open()
   await offer('ride')
   if (answer === 'Close') shown()!.secondaryButton!.onClick()
+  else if (answer !== 'Escape') deleted.emit(['another', 'ride'])
   else modals.config!.onDismiss!()
   route.push('/devices')
   await settled()

@@ -1,5 +1,6 @@
 import { autorun, compareStructural, reaction } from 'mobx'
 import type { TaggedLogger } from '../../core/logging/tagged-logger'
+import type { ChangeListener } from '../../db/changes'
 import { translate } from '../../members/locale/catalog'
 import type { MemberService } from '../../members/member-service'
 import type { MemberSettingService } from '../../members/member-settings'
@@ -20,6 +21,8 @@ export class ResumePrompt {
     private readonly settings: Pick<MemberSettingService, 'value' | 'clearCrashedRide' | 'markCrashedRidePresented'>,
     private readonly members: Pick<MemberService, 'current'>,
     private readonly findRide: (id: string) => Promise<{ readonly name: string } | null | undefined>,
+    /** Calls the listener with the ids of deleted rides. Returns a function that removes the listener. */
+    private readonly onRidesDeleted: (listener: ChangeListener) => () => void,
     private readonly route: Pick<RouteHistory, 'location' | 'push'>,
     private readonly modals: ModalStore,
     /** Returns true while a dialog of `ModalService` is open, which `modals` doesn't know about. The question has to wait for it. */
@@ -59,6 +62,7 @@ export class ResumePrompt {
     const withdraw = () => {
       isOver = true
       stopWaiting()
+      stopListening()
       if (dialog && modals.config === dialog) modals.closeModal()
     }
     const resume = () => {
@@ -69,6 +73,10 @@ export class ResumePrompt {
       withdraw()
       settings.clearCrashedRide(rideId).catch((error) => this.log.logWithIndexing('Failed to dismiss recovery prompt', error))
     }
+    // The member may have deleted the ride on another device, and a sync deletes it here while the question is open.
+    const stopListening = this.onRidesDeleted((ids) => {
+      if (ids.includes(rideId)) dismiss()
+    })
     const begin = async () => {
       const ride = await this.findRide(rideId)
       if (isOver) return

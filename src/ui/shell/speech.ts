@@ -4,6 +4,8 @@ import { OfflineAwareSender, RequestSender } from '../../api/request-sender'
 import { MessageBus } from '../../core/bus/message-bus'
 import { logger } from '../../core/logging/tagged-logger'
 import { derived, getContainer, given, one, ready } from '../../core/services'
+import { type ChangeListener, EntityChangeManager } from '../../db/changes'
+import { workoutRecord } from '../../db/tables/rides'
 import { MemberService } from '../../members/member-service'
 import { MemberSettingService } from '../../members/member-settings'
 import { AppDbContext } from '../../planning/context'
@@ -34,6 +36,10 @@ export const speech = [
       const rides = db.workoutRecords.include('workout').where((ride) => ride.id.is(id))
       return rides.firstOrDefaultAsync()
     }),
+    derived(
+      EntityChangeManager,
+      (changes) => (listener: ChangeListener) => changes.addEntitiesDeletedListener(workoutRecord.tableName, listener),
+    ),
     given(routeHistory),
     given(modalStore),
     derived(ModalService, (modals) => () => modals.showModal || modals.detachedModalShown),
