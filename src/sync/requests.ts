@@ -85,7 +85,7 @@ export const syncRequests = {
   }),
   /**
    * Sends a single ride to the web service again, or fetches it from there if the service has a newer one. With `isOnlyFetched` it's never
-   * sent.
+   * sent, and also fetched if it's missing on this computer.
    */
   resyncRide: request(MessageType.SyncExecuteResyncRide, 'Re-sync ride', 'ResyncRideSyncAction', RideUpload, {
     fields: (workoutRecordId: string, timeout = 15_000, isOnlyFetched?: boolean) => ({ workoutRecordId, timeout, isOnlyFetched }),

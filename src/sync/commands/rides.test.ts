@@ -197,11 +197,14 @@ test('on request a ride is sent again, unless it is incomplete, or the service h
   })
 })
 
-test('a ride that is only to be fetched arrives if it is newer at the service, and is never sent', async () => {
+test('a ride that is only to be fetched arrives if it is newer at the service or missing here, and is never sent', async () => {
   const id = ids[1]
   const fetch = () => sync((context) => new SingleWorkoutRecordSyncCommand(context), { entityId: id, isOnlyFetched: true })
   await syncAll()
   await ask('POST v4/workoutrecords', { id, notes: 'from the phone' })
+  await fetch()
+  expect(await ride(id)).toMatchObject({ notes: 'from the phone' })
+  await change('DELETE FROM WorkoutRecord WHERE id = ?', id)
   await fetch()
   expect(await ride(id)).toMatchObject({ notes: 'from the phone' })
   await editHere(id, 'from here')

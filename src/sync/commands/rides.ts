@@ -120,7 +120,9 @@ export class SingleWorkoutRecordSyncCommand extends SyncCommand<WorkoutRecordRow
   protected override async createManifest(cancelToken: CancellationToken): Promise<SyncManifest | undefined> {
     const { entityId, isOnlyFetched } = this.context.settings
     const [ride] = await this.rows.take({ id: entityId! })
-    const change = ride && this.stateOf(ride) !== 'ignored' && (await this.#changeOf(ride, cancelToken))
+    // Pages of the web service also show rides that this computer doesn't have yet.
+    if (!ride) return isOnlyFetched ? manifestFor(entityId!, 'fetch') : undefined
+    const change = this.stateOf(ride) !== 'ignored' && (await this.#changeOf(ride, cancelToken))
     return change && (change === 'fetch' || !isOnlyFetched) ? manifestFor(ride.id, change) : undefined
   }
 
