@@ -81,7 +81,7 @@ test('only the first upload of a ride matches it with its planned activity, as t
   expect(await matchedThere()).toBeNull()
 })
 
-test('a ride that was discarded while offline leaves its planned activity open', async () => {
+test('a ride that was discarded while offline leaves its planned activity open, and is deleted even if that is refused', async () => {
   const id = 'discarded-here'
   await ask('PUT v3/plannedactivities', plannedActivityToRecord(plannedRow('to-do')), { 'GlimmerFenn-JsonFormat': 'default' })
   await ridden(id, 'to-do')
@@ -90,6 +90,13 @@ test('a ride that was discarded while offline leaves its planned activity open',
   expect(await syncAll()).toEqual([])
   expect((await ask('GET v3/plannedactivities?ids=to-do')).body).toMatchObject([{ name: plannedRow('to-do').name, workoutRecordId: null }])
   expect(await ride(id)).toBeUndefined()
+
+  await ridden('refused', 'to-do')
+  await syncAll()
+  await change('UPDATE WorkoutRecord SET isDeleted = 1, isSynchronized = 0 WHERE id = ?', 'refused')
+  running().set({ refuse: 'to-do' })
+  await syncAll().finally(() => running().set({ refuse: null }))
+  expect(await ride('refused')).toBeUndefined()
 })
 
 test.each([
