@@ -249,6 +249,10 @@ interface MessageFields {
   [MessageType.MinimalModeToggle]: { mode: 0 | 1 }
   [MessageType.ShowDetachedModal]: { source: string; config: unknown }
   [MessageType.HideDetachedModal]: { source: string }
+  /** `dialog` is the number that `ModalService` has given to the dialog whose button was pressed. */
+  [MessageType.InvokeDetachedModalPrimaryAction]: { dialog?: number }
+  [MessageType.InvokeDetachedModalSecondaryAction]: { dialog?: number }
+  [MessageType.InvokeDetachedModalOnCloseAction]: { dialog?: number }
   [MessageType.FloatingText]: { text?: { text: string } | null; language?: string }
   [MessageType.RidesmithExists]: { exists: boolean }
   [MessageType.WebViewMessage]: { data: HostedPageMessage }
