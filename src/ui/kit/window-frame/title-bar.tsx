@@ -7,6 +7,7 @@ import { focusVisibleRing } from '../focus'
 import { Icon } from '../icons/icon'
 import { CloseIcon } from '../icons/icons'
 import { kitElement } from '../kit-element'
+import { useOwnClicks } from '../layers/layer'
 import { colorPalette, fontFamily } from '../tokens'
 import { messages } from './messages'
 import { ScreenServicesContext } from './screen-services'
@@ -25,9 +26,10 @@ export function TitleBar({ hasSystemFrame = true, isMinimal = false, children }:
   const { toggleTheme } = use(ScreenServicesContext)
   const [frame] = useState(() => new PageWindowFrame(toggleTheme))
   useEffect(frame.follow, [])
+  const onClickCapture = useOwnClicks()
   return (
     <TitleBarContext value={frame}>
-      <WindowColumn>
+      <WindowColumn onClickCapture={onClickCapture}>
         {!hasSystemFrame && <TitleBarStrip isMinimal={isMinimal} />}
         {children}
       </WindowColumn>
