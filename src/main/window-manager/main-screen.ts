@@ -48,6 +48,11 @@ export class MainScreenService {
       // A window on its way to the lower edge may pass its former places, or return there when the desktop is slow. Then it's sent again.
       if (Math.abs(mainWindow.bounds.height - stripHeight) > mostRounding) void this.#placeStrip()
     })
+    mainWindow.on('state', (state) => {
+      // The user has pressed F11, or has chosen this in a menu of the desktop. A strip has nothing to fill the screen with.
+      const fillsScreen = state === 'fullscreen' || state === 'maximized'
+      if (fillsScreen && this.mode === WindowDisplayMode.Minimal) mainWindow.setState('normal')
+    })
     mainWindow.on('document', () => {
       // The main window has a new page. The old one may have crashed while the window was a strip or showed a dialog, and the new one
       // doesn't know that.
