@@ -114,6 +114,14 @@ test('A button with an address is a link, unless `tag` says otherwise', async ()
   expect(elements[1]?.getAttributeNames().sort()).toEqual(['aria-busy', 'class', 'href'])
 })
 
+test('A held Enter key presses a button once', async () => {
+  const onClick = vi.fn()
+  await renderScene(() => <Button onClick={onClick}>5 Min</Button>)
+  await userEvent.tab()
+  await userEvent.keyboard('{Enter>3/}')
+  expect(onClick).toHaveBeenCalledOnce()
+})
+
 test('A tile is pressed by Enter, Space and clicks, once each, and leaves the keys of its controls alone', async () => {
   const onClick = vi.fn()
   const tile = (disabled: boolean) => () => (

@@ -95,6 +95,7 @@ export function Button({
       aria-busy={isLoading}
       disabled={disabled}
       onClick={activate}
+      onKeyDown={pressOnce}
       {...props}
     >
       {isLoading === undefined ? partsOf(children) : <ChildWrapper isLoading={isLoading}>{partsOf(children)}</ChildWrapper>}
@@ -106,6 +107,9 @@ export function Button({
     </ButtonElement>
   )
 }
+
+/** Handles the keys of a button so that a held Enter key presses it only once. The browser would press it again and again. */
+export const pressOnce = (event: KeyboardEvent) => event.repeat && event.key === 'Enter' && event.preventDefault()
 
 /**
  * Wraps each part of a button's label in an element, as only text in an element of its own can end with an ellipsis. Adjacent texts stay

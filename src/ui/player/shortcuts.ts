@@ -85,7 +85,7 @@ export function usePlayerShortcuts(player: WorkoutPlayerViewModel) {
     switch (letter) {
       case ' ': {
         event.preventDefault()
-        const isFirst = now - times.space >= playPause
+        const isFirst = !repeat && now - times.space >= playPause
         times.space = now
         if (!isFirst || player.isAnyModalShown) return
         if (player.isInPausableState) player.pause()

@@ -3,7 +3,7 @@ import { type FocusEvent, type MouseEvent, type PointerEvent, use, useEffect, us
 import { steersOwnRide } from '../../groupride/player-bridge'
 import { translate } from '../../members/locale/catalog'
 import { PlayerStage } from '../../player/commands'
-import { Button, UnstyledButton } from '../kit/buttons'
+import { Button, pressOnce, UnstyledButton } from '../kit/buttons'
 import { focusVisibleRing } from '../kit/focus'
 import { PauseIcon, PlayIcon } from '../kit/icons/icons'
 import { kitElement } from '../kit/kit-element'
@@ -62,6 +62,7 @@ export const StartStopOverlay = observer(() => {
           aria-label={label}
           style={{ width: size, height: size }}
           onClick={startOrPause}
+          onKeyDown={pressOnce}
         >
           <Sign size={size / 2} color="white" />
         </RoundButton>
