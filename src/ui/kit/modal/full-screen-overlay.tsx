@@ -13,13 +13,15 @@ interface FullScreenOverlayProps {
   onClose?: () => void
   /** Shows the word "Close" beside the icon of the close button. */
   closeText?: boolean
+  /** When the dialog opens, it gets the focus itself, not its first control. */
+  focusesItself?: boolean
   children?: ReactNode
 }
 
 /** A dialog that covers the whole window. What is behind the dialog shows through, dark and blurred. */
-export const FullScreenOverlay = ({ name, onClose, closeText = true, children }: FullScreenOverlayProps) => (
+export const FullScreenOverlay = ({ name, onClose, closeText = true, focusesItself, children }: FullScreenOverlayProps) => (
   <SurfaceTheme mode={ThemeMode.Dark}>
-    <WholeWindow holdsFocus close={onClose}>
+    <WholeWindow holdsFocus focusesItself={focusesItself} close={onClose}>
       <Content role="dialog" aria-modal aria-label={name} tabIndex={-1}>
         {children}
         {onClose && <CloseButton hasText={closeText} iconSize={14} onClick={onClose} />}

@@ -78,6 +78,13 @@ test('The offer after a ride leads to a new FTP, and then on from the ride as us
   expect(log.map(([name]) => name)).toEqual(expect.arrayContaining(['viewed', 'accept', 'sync levels']))
 })
 
+test('Pressing Enter twice starts the detection and leaves it open', async () => {
+  const { getByText, getByRole } = await afterRide()
+  getByRole('button', { name: 'Detect FTP' }).element().focus()
+  await userEvent.keyboard('{Enter}{Enter}')
+  await expect.element(getByText('Evaluating Workouts and Rides')).toBeVisible()
+})
+
 test('After a failure, Enter accepts the FTP again', async () => {
   const { getByText, getByRole, reveal, aiFtpService } = await afterRide()
   vi.spyOn(aiFtpService, 'acceptFtp').mockImplementationOnce(async () => {

@@ -26,7 +26,12 @@ export const AiFtpFlowOverlay = observer(() => {
   const quit = () => orchestrator.quit()
   return (
     <RenderErrorBoundary tag="AiFtpWorkflow" actionText={translate(messages.gotIt)} onDismissError={quit}>
-      <FullScreenOverlay name={translate(messages.aiFtp)} onClose={orchestrator.canCloseFlow ? quit : undefined}>
+      <FullScreenOverlay
+        name={translate(messages.aiFtp)}
+        onClose={orchestrator.canCloseFlow ? quit : undefined}
+        // The first screen has only the close button. If that had the focus, pressing Enter twice would close what the first press has opened.
+        focusesItself
+      >
         <Column>
           <AiFtpStepView orchestrator={orchestrator} />
         </Column>
