@@ -261,9 +261,10 @@ export class Pane {
     this.#settling = false
     // While the page of the hidden window was drawing itself, the window was requested to change its state. It does so now.
     if (this.#wantedState) return this.#settle()
+    // The user may have minimised the window a moment ago. The focus would bring it back.
+    await this.#look()
     if (this.#wantsFocus && !isMinimised(this.#state)) page.session.tell('Page.bringToFront')
     this.#wantsFocus = false
-    await this.#look()
     // On Windows the user can minimise a window without the application. Only the button in the taskbar brings it back, so a window lacks
     // the button only while it's hidden. A new window that belongs in the taskbar keeps it, because it's shown soon.
     const lacksButton = this.#state === 'hidden' && (this.#isRevealed || !this.#inTaskbar)
