@@ -83,6 +83,19 @@ test.each([
   expect(bounds.left).toBe(1700)
 })
 
+test('a maximised window that the user has moved to another screen and minimised is maximised there again', async () => {
+  const { browser, bounds } = obedientBrowser()
+  const pane = open(browser)
+  pane.setBounds({ x: 1700, y: 100, width: 1024, height: 768 })
+  pane.setState('maximized')
+  await expect.poll(() => pane.isChanging).toBe(false)
+  Object.assign(bounds, { left: 0, windowState: 'minimized' })
+  await expect.poll(() => pane.state).toBe('minimized')
+  pane.show()
+  await expect.poll(() => bounds.windowState).toBe('maximized')
+  expect(bounds.left).toBe(0)
+})
+
 test('a window stays visible that is shown at the very moment when it has opened', async () => {
   const { browser, bounds } = obedientBrowser()
   const pane = open(browser, 1)
