@@ -28,6 +28,8 @@ import type { PlannedRides } from './ride-persistence'
 import { drawChart, rideSummary } from './ride-record'
 
 const repairs = new WeakMap<object, Promise<unknown>>()
+/** Data directories of which a ride was opened in the player since the window started. */
+const opened = new WeakSet<object>()
 
 /** Runs repairs of ride files one after the other, however long they take. `files` only tells one data directory from another. */
 export function runRideFileRepair<T>(files: object, repair: () => Promise<T>): Promise<T> {
@@ -37,16 +39,26 @@ export function runRideFileRepair<T>(files: object, repair: () => Promise<T>): P
   return run
 }
 
-/** Resolves when no ride file is being repaired. Call it before reading the files of rides. */
+/**
+ * Resolves when no ride file is being repaired. Call it before a ride is opened in the player. From then on, failed repairs wait for the next
+ * start, as they could change the file of the ride that is being recorded.
+ */
 export async function rideFilesAreRepaired(files: object): Promise<void> {
+  opened.add(files)
   while (repairs.has(files)) await repairs.get(files)
 }
 
 /** A rider can resume an interrupted ride until this long after its last second. */
 const resumable = { hours: 1 }
 
+/** Milliseconds after which a failed repair is tried again. The pause doubles with each further attempt. */
+const firstPause = 10_000
+
 /** Finds rides that were interrupted by a crash, and makes complete rides of what was recorded. */
 export class CrashedRides {
+  /** True if the latest attempt couldn't repair all rides, for example because the disk was full or the database busy. */
+  #hasFailed = false
+
   constructor(
     private readonly files: FileSystem,
     private readonly rides: WorkoutRecordRepository,
@@ -69,13 +81,20 @@ export class CrashedRides {
    * when the main window starts. Never rejects.
    */
   async repairThenSync(): Promise<void> {
+    await this.#repairAndSend(firstPause)
+    await this.syncService.syncFull().catch((error: unknown) => this.log.logWithIndexing("Failed to start the launch's full sync:", error))
+  }
+
+  async #repairAndSend(pause: number) {
+    this.#hasFailed = false
     try {
       const repaired = await runRideFileRepair(this.files, () => this.repairCrashedRidesForAllMembers())
       for (const id of repaired) await this.#send(id)
     } catch (error) {
+      this.#hasFailed = true
       this.log.logWithIndexing('Failed to repair crashed rides:', error)
     }
-    await this.syncService.syncFull().catch((error: unknown) => this.log.logWithIndexing("Failed to start the launch's full sync:", error))
+    if (this.#hasFailed) this.clock.after(pause, () => void (opened.has(this.files) || this.#repairAndSend(2 * pause)))
   }
 
   /** Repairs all interrupted rides and returns their ids. The rider is asked whether to resume the newest one, if that's possible. */
@@ -102,6 +121,7 @@ export class CrashedRides {
         this.log.logWithoutIndexing(`Repairing crashed ride ${ride.id}`)
         if (await this.#repair(ride, memberId)) repaired.push(ride.id)
       } catch (error) {
+        this.#hasFailed = true
         this.log.logWithIndexing(`Could not repair crashed ride ${ride.id}`, error)
       }
     }
@@ -116,6 +136,7 @@ export class CrashedRides {
       if (isLost) await this.rides.save(await readStart(this.files, rideId))
       await forgetStart(this.files, rideId)
     } catch (error) {
+      this.#hasFailed = true
       this.log.logWithIndexing(`Ride ${rideId} has a file, but can't get a row`, error)
     }
   }
