@@ -14,7 +14,7 @@ import { NavigationStore } from '../ui/kit/side-panel/navigation-store'
 import { SidePanel } from '../ui/kit/side-panel/side-panel'
 import { SidePanelContext } from '../ui/kit/side-panel/side-panel-context'
 import { LoadingOverlay } from '../ui/kit/window-frame/loading-overlay'
-import { AppRoute, matchPath, RouteHistoryContext } from '../ui/kit/window-frame/routes'
+import { AppRoute, RouteHistoryContext } from '../ui/kit/window-frame/routes'
 import { WorkoutPlayerRoute } from '../ui/player/route'
 import { AiFtpFlowOverlay } from '../ui/postride/ai-ftp/overlay'
 import { AiFtpWorkflowProvider } from '../ui/postride/ai-ftp/provider'
@@ -22,7 +22,7 @@ import { AdminPage } from '../ui/settings/admin/page'
 import { DevicesPage } from '../ui/settings/devices/page'
 import { SettingsNavigation } from '../ui/settings/navigation'
 import { SettingsOverlay } from '../ui/settings/overlay'
-import { pageNamed, playerPath, redirectFrom, welcomePath } from '../ui/shell/addresses'
+import { isPlayerPath, pageNamed, playerPath, redirectFrom, welcomePath } from '../ui/shell/addresses'
 import { AiWorkoutCheckAnnouncement } from '../ui/shell/ai-announcement'
 import { HostedPage } from '../ui/shell/hosted-page/hosted-page'
 import { WebViewPage } from '../ui/shell/hosted-page/web-view-page'
@@ -79,14 +79,13 @@ const NavigationOfScreens = observer(() => {
   return fillsWindow(pathname) ? null : <Navigation />
 })
 
-const fillsWindow = (pathname: string) => pathname === welcomePath || matchPath(pathname, playerPath) !== undefined
+const fillsWindow = (pathname: string) => pathname === welcomePath || isPlayerPath(pathname)
 
 const Screens = observer(() => {
   const { location } = use(RouteHistoryContext)
   useWayOut()
   if (location.pathname === welcomePath) return <WelcomeOfMember />
-  if (matchPath(location.pathname, playerPath))
-    return <AppRoute path={playerPath}>{({ id = '' }) => <WorkoutPlayerRoute id={id} />}</AppRoute>
+  if (isPlayerPath(location.pathname)) return <AppRoute path={playerPath}>{({ id = '' }) => <WorkoutPlayerRoute id={id} />}</AppRoute>
   return (
     <>
       <OfflineBanner />

@@ -4,7 +4,7 @@ import type { RaygunNodeErrorHandler } from '../../core/crash-reports'
 import { DisposerBag } from '../../core/disposer-bag'
 import { WindowDisplayMode } from '../../enums/windows'
 import { app } from '../../platform/main/app'
-import { mostRounding } from '../../platform/main/pane'
+import { fillsScreen, mostRounding } from '../../platform/main/pane'
 import type { Screen } from '../../platform/main/screens'
 import type { Window, WindowState } from '../../platform/main/window'
 import type { AuxiliaryWindows } from './auxiliary'
@@ -50,8 +50,7 @@ export class MainScreenService {
     })
     mainWindow.on('state', (state) => {
       // The user has pressed F11, or has chosen this in a menu of the desktop. A strip has nothing to fill the screen with.
-      const fillsScreen = state === 'fullscreen' || state === 'maximized'
-      if (fillsScreen && this.mode === WindowDisplayMode.Minimal) mainWindow.setState('normal')
+      if (fillsScreen(state) && this.mode === WindowDisplayMode.Minimal) mainWindow.setState('normal')
     })
     mainWindow.on('document', () => {
       // The main window has a new page. The old one may have crashed while the window was a strip or showed a dialog, and the new one

@@ -4,6 +4,9 @@ import { matchPath } from '../kit/window-frame/routes'
 export const welcomePath = '/welcome'
 export const playerPath = '/workoutplayer/:id'
 
+/** Whether the workout player is the screen with this path. */
+export const isPlayerPath = (pathname: string) => matchPath(pathname, playerPath) !== undefined
+
 /** Tabs of the side panel with a workout's details. The state of the window's location selects one as `workoutDetailsView`. */
 export enum WorkoutDetailsView {
   Details = 0,

@@ -6,8 +6,8 @@ import { MemberService } from '../../../members/member-service'
 import { Button } from '../../kit/buttons'
 import { ModalStore } from '../../kit/modal/modal-store'
 import { Tooltip } from '../../kit/tooltip'
-import { matchPath, RouteHistoryContext } from '../../kit/window-frame/routes'
-import { playerPath } from '../../shell/addresses'
+import { RouteHistoryContext } from '../../kit/window-frame/routes'
+import { isPlayerPath } from '../../shell/addresses'
 import { useService } from '../../shell/use-view-model'
 import { AgeVerificationModal, NotOldEnoughModal } from './age'
 import { GroupWorkoutCodeModal } from './code-modal'
@@ -37,8 +37,7 @@ export const CreateGroupWorkoutButton = observer(({ workoutId, isDisabled, isSup
     setCreating(false)
     setError(error)
     // If the member has started a ride meanwhile, the dialog would cover it.
-    const isRiding = matchPath(route.location.pathname, playerPath) !== undefined
-    if (code && !isRiding) modals.openModal({ component: GroupWorkoutCodeModal, componentProps: { code } })
+    if (code && !isPlayerPath(route.location.pathname)) modals.openModal({ component: GroupWorkoutCodeModal, componentProps: { code } })
   }
   const askAge = () => {
     const onSuccess = () => {
